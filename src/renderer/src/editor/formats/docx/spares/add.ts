@@ -3,7 +3,6 @@ import { highest } from '../../../../../../common/longLists'
 import {
   attribute,
   childNamed,
-  childrenNamed,
   type Edit,
   edited,
   elementsIn,
@@ -20,6 +19,7 @@ import {
 import { NAMESPACES } from '../write/context'
 import { answersXml } from './answers'
 import { isCounted, isEntry, losesCode, lostOfContents, MAY_LOSE_CODE } from './codes'
+import { codeOf } from './fields'
 import { listStarts, lostOfLists } from './lists'
 import { MARK, SPARES_ADDRESS, spareNames } from './names'
 import { sectionStarts } from './sections'
@@ -247,9 +247,6 @@ function lostSwitches(elements: readonly XmlElement[], from: number): Loss | und
     : undefined
 }
 
-const codeOf = (runs: readonly XmlElement[]): string =>
-  runs.flatMap(run => childrenNamed(run, 'instrText').map(textIn)).join('')
-
 function lostField(runs: readonly XmlElement[]): Loss | undefined {
   const isAll = runs.length > 0 && runs.every(({ local }) => local === 'r')
   const code = codeOf(runs)
@@ -258,7 +255,9 @@ function lostField(runs: readonly XmlElement[]): Loss | undefined {
     return { first: runs[0], last: runs.at(-1)!, spare: tag('w:fldSimple', { 'w:instr': code.trim() }) }
   }
   const result = runs.slice(runs.findIndex(run => fieldMark(run) === 'separate') + 1, -1)
-  const around = isCounted(code) && !INTEGER.test(result.map(textOf).join('')) ? forWord(result) : undefined
+  const isStruck = runs.some(run => childNamed(run, 'delInstrText'))
+  const around =
+    isCounted(code) && !isStruck && !INTEGER.test(result.map(textOf).join('')) ? forWord(result) : undefined
   const [before, after] = around ?? ['', '']
   return { first: runs[0], last: runs.at(-1)!, spare: before + xmlOf(runs) + after, around }
 }

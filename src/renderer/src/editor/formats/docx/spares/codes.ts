@@ -7,7 +7,7 @@ export const losesCode = (code: string): boolean => LOST_CODE.test(code)
 
 /** Whether the text of a file may have such codes. */
 export const MAY_LOSE_CODE =
-  /<w:instrText[^>]*>\s*(?:(?:IF|SKIPIF|NEXTIF|NEXT|MERGEREC|ASK|FILLIN|SET)\b|=|(?:MERGEFIELD|TOC)\b[^<]*\\)|\bXE\b[^<]*\\/i
+  /<w:(?:delI|i)nstrText[^>]*>\s*(?:(?:IF|SKIPIF|NEXTIF|NEXT|MERGEREC|ASK|FILLIN|SET)\b|=|(?:MERGEFIELD|TOC)\b[^<]*\\)|\bXE\b[^<]*\\/i
 
 /** The name under which the place in the text had it. */
 export const FIELD_NAMES = /^\s*(?:ASK|SET)\s+"?([^\s"]+)/i

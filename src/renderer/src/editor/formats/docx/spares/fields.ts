@@ -22,8 +22,13 @@ function fieldsIn({ holder, from, to }: Stretch): Stretch[] {
   return fields.filter(field => field.from <= to && field.to >= from)
 }
 
-export const codeOf = (elements: readonly XmlElement[]): string =>
-  elements.flatMap(one => found(one, 'instrText').map(textIn)).join('')
+/** Texts have other names where they are struck out. */
+const STRUCK: Record<string, string | undefined> = { t: 'delText', instrText: 'delInstrText' }
+
+const textsIn = (elements: readonly XmlElement[], name: string): string =>
+  [name, STRUCK[name]!].flatMap(local => elements.flatMap(one => found(one, local).map(textIn))).join('')
+
+export const codeOf = (elements: readonly XmlElement[]): string => textsIn(elements, 'instrText')
 
 /** The runs that show something, without the marks and codes of fields. */
 export function runsIn(elements: readonly XmlElement[]): XmlElement[] {
@@ -39,15 +44,16 @@ export function runsIn(elements: readonly XmlElement[]): XmlElement[] {
         else depth = Math.max(0, depth - 1)
         return false
       }
-      return part.local === 'rPr' || (part.local !== 'instrText' && shown.slice(0, depth + 1).every(Boolean))
+      return (
+        part.local === 'rPr' || (!/instrText$/i.test(part.local) && shown.slice(0, depth + 1).every(Boolean))
+      )
     })
     return kept.some(({ local }) => local !== 'rPr') ? [{ ...one, children: kept }] : []
   }
   return elements.flatMap(visit)
 }
 
-export const wordsIn = (elements: readonly XmlElement[]): string =>
-  elements.flatMap(one => found(one, 't').map(textIn)).join('')
+export const wordsIn = (elements: readonly XmlElement[]): string => textsIn(elements, 't')
 
 const shownIn = (elements: readonly XmlElement[]) => wordsIn(runsIn(elements))
 
@@ -60,12 +66,24 @@ function replace({ holder, from, to }: Stretch, now: readonly XmlElement[]): voi
   holder.children.splice(from, to - from + 1, ...starts, ...now, ...ends)
 }
 
-/** As it was, in the look that its words have by now. */
-function dressed(spare: readonly XmlElement[], now: readonly XmlElement[]): XmlElement[] {
+/** As it was, in the look that its words have by now, and struck out where they are. */
+function dressed(spare: readonly XmlElement[], stretch: Stretch): XmlElement[] {
+  const now = elementsOf(stretch)
   const look = childNamed(runsIn(now)[0] ?? now.find(one => childNamed(one, 'rPr')) ?? spare[0], 'rPr')
+  const isStruck = stretch.holder.local === 'del'
+  const told = (part: XmlElement): XmlElement => {
+    const [plain, struck] = Object.entries(STRUCK).find(names => names.includes(part.local)) ?? []
+    const local = isStruck ? struck : plain
+    return local ? { ...part, local, name: `w:${local}` } : part
+  }
   return spare.map(run => ({
     ...run,
-    children: [...(look ? [look] : []), ...elementsIn(run).filter(({ local }) => local !== 'rPr')],
+    children: [
+      ...(look ? [look] : []),
+      ...elementsIn(run)
+        .filter(({ local }) => local !== 'rPr')
+        .map(told),
+    ],
   }))
 }
 
@@ -84,7 +102,7 @@ export function putFieldBack(stretch: Stretch, spare: readonly XmlElement[]): vo
   if (isUnseen(code)) {
     const { holder, from, to } = stretch
     const at = holder.children.findIndex((one, i) => i >= from && i <= to && isEmptyRun(one))
-    if (!field && at >= 0) replace({ holder, from: at, to: at }, dressed(spare, elementsOf(stretch)))
+    if (!field && at >= 0) replace({ holder, from: at, to: at }, dressed(spare, stretch))
     return
   }
   if (!field) return
@@ -95,7 +113,7 @@ export function putFieldBack(stretch: Stretch, spare: readonly XmlElement[]): vo
   if (!isSameResult || ![field, ...repeats].every(isLeft)) return
   const all = { ...field, to: (repeats.at(-1) ?? field).to }
   if (repeats.length && !isRepeated(all, shownIn(left))) return
-  const back = dressed(spare, now)
+  const back = dressed(spare, field)
   replace(all, isCounted(code) ? withResult(back, runsIn(now)) : back)
 }
 
@@ -125,9 +143,10 @@ function withResult(field: readonly XmlElement[], words: readonly XmlElement[]):
 export function putResultBack(stretch: Stretch, [both]: readonly XmlElement[]): void {
   const now = elementsOf(stretch).filter(one => !isEdge(one))
   const [field, result] = ['Choice', 'Fallback'].map(name => childNamed(both, name)!)
-  const isLeft = now.every(({ local }) => local === 'r') && !fieldsIn(stretch).length
+  const isLeft =
+    now.every(({ local }) => local === 'r') && !fieldsIn(stretch).length && stretch.holder.local !== 'del'
   if (!isLeft || shownIn(now) !== wordsIn([result])) return
-  const back = dressed(elementsIn(field), now)
+  const back = dressed(elementsIn(field), stretch)
   const children = [
     { ...field, children: back },
     { ...result, children: runsIn(back) },

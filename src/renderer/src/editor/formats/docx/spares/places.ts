@@ -45,33 +45,46 @@ export const isEdge = ({ local }: XmlElement) => /^(bookmark|commentRange|perm)(
 export const elementsOf = ({ holder, from, to }: Stretch) =>
   holder.children.slice(from, to + 1).filter((one): one is XmlElement => typeof one !== 'string')
 
-/** Within a paragraph, and within the tracked insertion that holds all of the place; none for a paragraph that was parted. */
+/** Tracked changes around what they changed. */
+const CHANGES = ['ins', 'del']
+
+/**
+ * What stands in a paragraph between the edges of a bookmark, or where these are. None where it is in several paragraphs, or
+ * partly in a tracked change.
+ */
 export function stretchOf({ start, end }: Place): Stretch | undefined {
-  const common = start.findLastIndex((one, i) => one === end[i])
-  if (common < start.findLastIndex(({ local }) => local === 'p')) return undefined
-  const within = (holder: XmlElement): Stretch => {
-    const at = (path: readonly XmlElement[], otherwise: number) => {
-      const depth = path.indexOf(holder)
-      return depth < 0 ? otherwise : holder.children.indexOf(path[depth + 1])
+  const paragraph = start.findLast(({ local }) => local === 'p')
+  const [first, last] = [start, end].map(path => path.at(-1)!)
+  const inside: Stretch[] = []
+  let edge: Stretch | undefined
+  let isOver = false
+  const visit = (holder: XmlElement) => {
+    for (const [i, one] of holder.children.entries()) {
+      if (isOver || typeof one === 'string') continue
+      if (CHANGES.includes(one.local)) {
+        visit(one)
+        continue
+      }
+      const here = { holder, from: i, to: i }
+      if (holds(one, first)) edge = here
+      isOver = holds(one, last)
+      // LibreOffice may put the end of one into the control behind it.
+      if (edge && !isEdge(one) && !(isOver && beginsWith(one, last))) inside.push(here)
     }
-    const stretch = { holder, from: at(start, 0), to: at(end, holder.children.length - 1) }
-    const [only, ...others] = elementsOf(stretch).filter(one => !isEdge(one))
-    return only?.local === 'ins' && !others.length ? within(only) : stretch
   }
-  const stretch = within(start[common])
-  return stretch.from < 0 || stretch.to < 0 ? undefined : stretch
+  if (paragraph) visit(paragraph)
+  const all = inside.length ? { ...inside[0], to: inside.at(-1)!.to } : edge
+  return isOver && inside.every(({ holder }) => holder === all?.holder) ? all : undefined
 }
 
-/** Whether somebody has struck out or moved what stands there, or a part of it. */
-export function isStruck({ start, end }: Place, stretch: Stretch | undefined): boolean {
-  const inside = stretch ? elementsOf(stretch) : []
-  return (
-    [...start, ...end].some(({ local }) => STRUCK.includes(local)) ||
-    inside.some(one => STRUCK.some(name => found(one, name).length > 0))
-  )
-}
+const holds = (element: XmlElement, edge: XmlElement): boolean =>
+  element === edge || elementsIn(element).some(one => holds(one, edge))
 
-const STRUCK = ['del', 'moveFrom', 'moveTo']
+/** With nothing that shows before the edge. */
+function beginsWith(element: XmlElement, edge: XmlElement): boolean {
+  const before = elementsIn(element).find(one => one.local === 'r' || holds(one, edge))
+  return before === edge || (before !== undefined && before.local !== 'r' && beginsWith(before, edge))
+}
 
 export const found = (element: XmlElement, local: string): XmlElement[] =>
   element.local === local ? [element] : elementsIn(element).flatMap(one => found(one, local))

@@ -19,7 +19,7 @@ import { controlBack, putFrameBack } from './controls'
 import { codeOf, putEntryBack, putFieldBack, putResultBack, putSwitchesBack } from './fields'
 import { putListsBack } from './lists'
 import { SPARE, SPARES_ADDRESS } from './names'
-import { found, isStruck, type Place, placesIn, stretchOf } from './places'
+import { found, type Place, placesIn, stretchOf } from './places'
 import { putTypesBack } from './sections'
 import { putSettingBack } from './settings'
 import { isOfLibreOfficeAlone } from './writers'
@@ -103,9 +103,9 @@ function isDeclared(one: XmlElement, around: XmlElement): boolean {
 
 function putBack(place: Place, spare: readonly XmlElement[]): void {
   const [first] = spare
-  const stretch = stretchOf(place)
+  const stretch = first && stretchOf(place)
   const paragraph = place.start.findLast(({ local }) => local === 'p')
-  if (!first || !paragraph || isStruck(place, stretch)) return
+  if (!first || !paragraph) return
   if (first.local === 'permStart') withEdges(paragraph, first, place)
   else if (first.local === 'sdt' && found(first, 'p').length) putFrameBack(first, place)
   else if (first.local === 'fldSimple' && attribute(first, 'instr').startsWith('TOC'))

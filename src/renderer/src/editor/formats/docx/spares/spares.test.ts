@@ -29,6 +29,9 @@ const sent = async (...content: NodeJson[]) =>
   (await savedDocx({ ...EVERYTHING, doc: { type: 'doc', content: [...content, p('end')] } })).bytes
 const blocksOf = async (file: Uint8Array) => (await readDocx(file)).content.content
 
+const inlineIn = (one: NodeJson): NodeJson[] =>
+  /^(paragraph|table\w*)$/.test(one.type) ? (one.content ?? []).flatMap(inlineIn) : [one]
+
 const run = (inside: string) => `<w:r><w:rPr></w:rPr>${inside}</w:r>`
 const field = (code: string, words: string) =>
   [
@@ -101,11 +104,18 @@ describe.each(KINDS)('%s', (_name, content, left) => {
     expect(await blocksOf(await back(left))).toEqual(await blocksOf(whole))
   })
 
+  test.each([
+    ['deletion', struck(left)],
+    ['insertion', `<w:ins ${TRACKED}>${left}</w:ins>`],
+  ])('stays a tracked %s', async (change, now) => {
+    const [block] = await blocksOf(await back(now))
+    const changes = inlineIn(block).map(({ marks = [] }) => marks.map(({ type }) => type).join())
+    expect(new Set(changes)).toEqual(new Set([change]))
+  })
+
   test.each<[string, string, Record<string, Change>?]>([
     ['typed over', typed('5000')],
     ['deleted', ''],
-    ['struck out', struck(left)],
-    ['struck out and typed over', `${struck(left)}<w:ins ${TRACKED}>${typed('5000')}</w:ins>`],
     ['exchanged for another field', field(' MERGEFIELD Sum ', '«Sum»')],
     ['changed in Word before', left, { 'word/styles.xml': OF_WORD }],
     [
