@@ -55,6 +55,33 @@ test.each([
   expect(marksAt(there, 2)).toEqual([])
 })
 
+test('new figures that one pastes over a table stay whole, whoever types in a cell, and a caret behind the old figure is behind the new one', () => {
+  const row = (...words: string[]) => ({
+    type: 'tableRow',
+    content: words.map(word => ({ type: 'tableCell', content: [p(text(word))] })),
+  })
+  const table = { type: 'table', content: [row('Doors', '500'), row('Total', '494.75')] }
+  for (const doors of [500, 700])
+    for (const [behind, expected] of [
+      [0, '$510.25'],
+      [3, '$510.25'],
+      [6, '510.25$'],
+    ] as const) {
+      const clients = openTwo(table, p())
+      const [here, there] = clients.map(({ editor }) => editor)
+      const cells: number[] = []
+      here.state.doc.descendants(({ type }, pos) => void (type.name === 'tableCell' && cells.push(pos)))
+      there.commands.setTextSelection(cells[3] + 2 + behind)
+      here.commands.setCellSelection({ anchorCell: cells[0], headCell: cells[3] })
+      here.view.pasteHTML(`<table><tr><td>Doors<td>${doors}</tr><tr><td>Total<td>510.25</tr></table>`)
+      merge(clients)
+      there.view.dispatch(there.state.tr.insertText('$'))
+      merge(clients)
+      for (const { state } of [here, there])
+        expect(state.doc.textContent).toBe(`Doors${doors}Total${expected}`)
+    }
+})
+
 describe('all screens have the same text', () => {
   const bindingOf = ({ editor }: Client) => ySyncPluginKey.getState(editor.state)!.binding
   const textsOf = (clients: readonly Client[]) =>

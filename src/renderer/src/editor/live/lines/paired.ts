@@ -84,6 +84,35 @@ export function movesBlocks(before: PmNode, after: PmNode): boolean {
   )
 }
 
+const lettersOf = (text: Y.XmlText): string =>
+  text
+    .toDelta()
+    .map(({ insert }: { insert: unknown }) => insert)
+    .join('')
+
+/**
+ * A line that takes the place of another one shares whole words with it: the binding would keep a figure's last digit, and whoever writes
+ * there would go on in the middle of the new figure.
+ */
+function partWords(line: Y.XmlElement, now: PmNode): void {
+  const text = line.length === 1 ? line.get(0) : null
+  if (!(text instanceof Y.XmlText) || !now.childCount || !now.children.every(({ isText }) => isText)) return
+  const [old, made] = [lettersOf(text), now.textContent]
+  if (old === made) return
+  let { head, tail } = sameEnds(old, made)
+  while (head && /\S/.test(old[head - 1])) head--
+  while (tail && /\S/.test(old[old.length - tail])) tail--
+  text.delete(head, old.length - tail - head)
+}
+
+/** The same for all lines in a block that another one replaces. */
+function partWordsIn(block: unknown, now: PmNode): void {
+  if (!(block instanceof Y.XmlElement) || block.nodeName !== now.type.name) return
+  if (now.isTextblock) partWords(block, now)
+  else if (block.length === now.childCount)
+    for (const [i, child] of block.toArray().entries()) partWordsIn(child, now.child(i))
+}
+
 /**
  * Before the binding writes the edit, within the same transaction. What this answers is called when it has: the binding notes only the
  * outermost block that it finds written, and would show the others as they were.
@@ -107,6 +136,7 @@ export function pairBlocks(
       const [gone, made] = [oldEnd - source - 1, nowEnd - place - 1]
       const isParted = before.children.slice(source + 1, oldEnd).some(block => keptLines?.parted.has(block))
       const kept = hasMoved || isParted || keptLines?.areAll ? 0 : Math.min(gone, made)
+      for (let i = 1; i <= kept; i++) partWordsIn(children[source + i], after.child(place + i))
       if (gone > kept) type.delete(source + 1 + kept, gone - kept)
       const blocks = after.children.slice(place + 1 + kept, nowEnd)
       const elements = blocks.map(block => new Y.XmlElement(block.type.name))

@@ -137,6 +137,17 @@ function moveOfLate({ text, ids, beside, isBehind }: LateWords, letters: readonl
   return place ? [{ at: place.after + Number(isBehind), letters: made }] : []
 }
 
+/** Where the line of a letter ends by now; null if it is gone. */
+function endOfLine(letters: readonly Letter[], letter: Letter): number | null {
+  const start = letters
+    .slice(0, letters.indexOf(letter))
+    .findLastIndex(({ char, before }) => char === LINE && before >= 0)
+  if (start < 0 || letters[start].after < 0) return null
+  const next = letters.findIndex(({ char, after }, i) => i > start && char.length > 1 && after >= 0)
+  const own = letters.slice(start, next < 0 ? undefined : next)
+  return own.findLast(({ after }) => after >= 0)!.after + 1
+}
+
 /** Gives the place of a caret that stood at a position before the delivery. */
 const caretFinder =
   (
@@ -175,6 +186,10 @@ const caretFinder =
     // Those of others come only when their writer has put them there: until then, what everybody knows shows the place.
     const beside = follower(left, true) ?? (left.char === LINE ? follower(right, false) : null)
     if (beside) return beside
+    // Others have written over the end of the line, where he was.
+    const isAtLostEnd = left.char !== LINE && right?.before !== pos && !successors.get(left)
+    const end = isAtLostEnd ? endOfLine(letters, left) : null
+    if (end !== null) return { at: end, offset: 0 }
     const place = placeOf(at, letters, successors)
     return place && { at: positionOf(place), offset: 0 }
   }
