@@ -100,7 +100,6 @@ const written: RunWalk = (reader, element, run) => {
   const text = textIn(element)
   // The blank after a note's own number belongs to the number, also in a run of its own.
   if (reader.isAtNumber && !text.trim()) return
-  reader.isAtNumber = false
   reader.addText(text, run)
 }
 const fieldCode: RunWalk = (reader, element) => reader.addCode(textIn(element))
@@ -222,6 +221,7 @@ class InlineReader {
   /** An object in the text. It carries the ranges it lies in; of the look, only a field has one. */
   add(node: NodeJson, marks: readonly MarkJson[] = rangeMarks(this.reading)): void {
     if (this.isSilent) return
+    this.isAtNumber = false
     this.fields.noteResult()
     const added = marks.length ? { ...node, marks: [...marks] } : node
     this.parts.at(-1)!.content.push(added)
@@ -230,6 +230,7 @@ class InlineReader {
 
   addText(text: string, { marks }: Run): void {
     if (!text || this.isMuted) return
+    this.isAtNumber = false
     if (this.fields.isHiding) {
       // A number looks as its last showing did.
       const isNumber = this.reading.inBand || this.fields.shownNode?.type === TABLE_RESULT

@@ -265,6 +265,17 @@ test('a note holds the words of its lists and tables, and none of the notes in i
   ])
 })
 
+test('a note leaves out the blank behind its number, and no later one', async () => {
+  const run = (inside: string) => `<w:r>${inside}</w:r>`
+  const blank = run('<w:t xml:space="preserve"> </w:t>')
+  const sign = run('<w:sym w:font="Symbol" w:char="F0B1"/>')
+  const { content } = await read(p('<w:r><w:footnoteReference w:id="2"/></w:r>'), {
+    'footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p(run('<w:footnoteRef/>') + blank + sign + blank + r('5'))}</w:footnote></w:footnotes>`,
+  })
+  const [note] = content.content[0].content!
+  expect(JSON.parse(note.attrs!.content).content.map(short)).toEqual(['paragraph(± 5)'])
+})
+
 test('the last section takes header and footer from the nearest before it, the first page from the first', async () => {
   const band = (kind: string, text: string) => `<w:${kind}>${p(r(text))}</w:${kind}>`
   const reference = (kind: string, id: string) => `<w:${kind}Reference w:type="default" r:id="${id}"/>`

@@ -23,7 +23,8 @@ function changed(file: Uint8Array, changes: Record<string, Change>): Uint8Array 
 const by = (program: string) => ({
   'docProps/app.xml': (xml: string) => xml.replace('Quorvel<', `${program}<`),
 })
-const OF_WORD = (xml: string) => xml.replace('</w:docDefaults>', '$&<w:latentStyles w:count="376"/>')
+const LIST = '<w:latentStyles w:count="376"><w:lsdException w:name="Normal"/></w:latentStyles>'
+const OF_WORD = (xml: string) => xml.replace('</w:docDefaults>', `$&${LIST}`)
 
 const sent = async (...content: NodeJson[]) =>
   (await savedDocx({ ...EVERYTHING, doc: { type: 'doc', content: [...content, p('end')] } })).bytes
@@ -136,27 +137,16 @@ describe.each(KINDS)('%s', (_name, content, left) => {
   })
 })
 
-test('LibreOffice has the result of a total that Word has counted, and counts whole numbers itself', async () => {
-  const total = (result: string) =>
-    node(
-      'table',
-      {},
-      node('tableRow', {}, node('tableCell', { formula: `=SUM(ABOVE)||${result}` }, p(result))),
-    )
-  const doc = { type: 'doc' as const, content: [total('1,250.00'), total('12'), p('end')] }
-  const archive = openArchive((await savedDocx({ ...EVERYTHING, doc })).bytes)
-  const ofWord: Record<string, string> = {
-    'docProps/app.xml': archive.text('docProps/app.xml')!.replace('Quorvel<', 'Microsoft Office Word<'),
-    'word/document.xml': archive
-      .text('word/document.xml')!
-      .replace(
+test('after Word and this program, LibreOffice has the result of a total, and counts whole numbers itself', async () => {
+  const file = changed(await sent(total('1,250.00'), total('12')), {
+    ...by('Microsoft Office Word'),
+    'word/styles.xml': OF_WORD,
+    'word/document.xml': xml =>
+      xml.replace(
         /<mc:AlternateContent>.*?<mc:Choice [^>]*>(.*?)<\/mc:Choice>.*?<\/mc:AlternateContent>/gs,
         '$1',
       ),
-  }
-  const file = writeArchive(
-    archive.names.map(name => ({ name, content: ofWord[name] ?? archive.bytes(name)! })),
-  )
+  })
   const { content, layout, carried } = await readDocx(file)
   content.content.push(p('more'))
   const saved = await savedDocx({
@@ -165,38 +155,36 @@ test('LibreOffice has the result of a total that Word has counted, and counts wh
     layout: { ...EVERYTHING.layout, ...layout },
     carried,
   })
-  const xml = openArchive(saved.bytes).text('word/document.xml')!
+  const [xml, styles] = ['document', 'styles'].map(name => openArchive(saved.bytes).text(`word/${name}.xml`)!)
   expect(saved.isOriginal).toBe(true)
   expect(xml.match(/<mc:Fallback>.*?<\/mc:Fallback>/gs)).toEqual([expect.stringContaining('1,250.00')])
   expect(xml.match(/=SUM\(ABOVE\)/g)).toHaveLength(2)
+  expect(styles).toMatch(/<\/w:docDefaults><w:style /) // Word's list would say that it came last
 })
 
-test('answers are such again, also one that was given there', async () => {
+test.each([
+  ['right behind a thread is its answer', '', [['ليلى', 'Omar', 'Sami']]],
+  ['on the next line stands alone', '</w:p><w:p>', [['ليلى', 'Omar'], ['Sami']]],
+  ['behind a tab stands alone', '<w:r><w:tab/></w:r>', [['ليلى', 'Omar'], ['Sami']]],
+])('answers are such again, and a comment that was made there %s', async (_name, between, expected) => {
   const [thread] = EVERYTHING.comments!
   const content = [p({ type: 'text', text: 'word', marks: [{ type: 'comment', attrs: { id: thread.id } }] })]
   const { bytes } = await savedDocx({ ...EVERYTHING, comments: [thread], doc: { type: 'doc', content } })
-  const archive = openArchive(bytes)
-  const changes: Record<string, (xml: string) => string> = {
-    'docProps/app.xml': xml => xml.replace('Quorvel<', 'LibreOffice/7.4<'),
+  const added = '<w:comment w:id="7" w:author="Sami"><w:p><w:r><w:t>Done</w:t></w:r></w:p></w:comment>'
+  const file = changed(bytes, {
+    ...by('LibreOffice/7.4'),
     'word/commentsExtended.xml': xml => xml.replaceAll(/<w15:commentEx [^>]*>/g, ''),
-    'word/comments.xml': xml =>
-      xml.replace(
-        '</w:comments>',
-        '<w:comment w:id="7" w:author="Sami"><w:p><w:r><w:t>Done</w:t></w:r></w:p></w:comment>$&',
-      ),
+    'word/comments.xml': xml => xml.replace('</w:comments>', `${added}$&`),
     'word/document.xml': xml =>
-      xml.replace(/(.*)<w:commentReference[^>]*><\/w:r>/s, '$&<w:r><w:commentReference w:id="7"/></w:r>'),
-  }
-  const file = writeArchive(
-    archive.names.map(name => ({
-      name,
-      content: changes[name]?.(archive.text(name)!) ?? archive.bytes(name)!,
-    })),
-  )
+      xml.replace(
+        /(.*)<w:commentReference[^>]*><\/w:r>/s,
+        `$&${between}<w:r><w:commentReference w:id="7"/></w:r>`,
+      ),
+  })
   const { comments } = await readDocx(file)
-  expect(comments!.map(({ author, replies }) => [author, ...replies.map(reply => reply.author)])).toEqual([
-    ['ليلى', 'Omar', 'Sami'],
-  ])
+  expect(comments!.map(({ author, replies }) => [author, ...replies.map(reply => reply.author)])).toEqual(
+    expected,
+  )
 })
 
 test('a password, and what letters are for, come back once, and later ones hold', async () => {

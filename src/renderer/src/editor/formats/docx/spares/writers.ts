@@ -4,7 +4,7 @@ import type { Archive, PackageWriter } from '../../../../office'
 const STYLES_PART = 'word/styles.xml'
 
 /** Word lists the styles that it knows in each file that it saves. LibreOffice keeps the list, and adds none. */
-const STYLES_OF_WORD = /<w:latentStyles\b.*?(?:<\/w:latentStyles>|\/>)/s
+const STYLES_OF_WORD = /<w:latentStyles\b(?:[^>]*\/>|.*?<\/w:latentStyles>)/s
 
 /** So that the list tells of Word again once it has saved the file after this program. */
 export function withoutWordsStyles(pack: PackageWriter): void {
