@@ -3,6 +3,7 @@
 import type { ActualTexts } from './actualText'
 import { RTL_LETTER, RTL_WORD } from './arabic'
 import { placedTexts } from './displacedTexts'
+import { strokesIn } from './joiningForms'
 import type { Glyph, PageFont } from './operations'
 import { signOf } from './signs'
 
@@ -108,8 +109,17 @@ export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): C
   const inked = withLostLetters(clusters).filter(
     cluster => isSeen(cluster) || isNamedByCode(cluster.glyphs[0]!),
   )
-  const letters = withMarksPlaced(withAlefsJoined(withStrokesJoined(inked).filter(isSeen)))
+  const letters = withoutStrokes(withMarksPlaced(withAlefsJoined(withStrokesJoined(inked).filter(isSeen))))
   return withInk(withCopiesJoined(letters), drawn.filter(isInk))
+}
+
+function withoutStrokes(letters: Cluster[]): Cluster[] {
+  const strokes = strokesIn(letters)
+  for (const [stroke, letter] of strokes) {
+    letter.w = endOf(stroke) - letter.x
+    letter.glyphs = [...letter.glyphs, ...stroke.glyphs]
+  }
+  return strokes.size ? letters.filter(letter => !strokes.has(letter)) : letters
 }
 
 /** Text that is drawn over itself, to look bold or to have a shadow, is there once: as its uppermost letters. */

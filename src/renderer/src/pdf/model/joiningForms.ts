@@ -1,0 +1,51 @@
+// Strokes between Arabic letters that some fonts draw of themselves, as Amiri between lam and kaf. A file that was printed
+// to another names them as any sign, and "الكشف" is read as "ال%كشف".
+
+import { RTL_WORD } from './arabic'
+import type { Cluster } from './clusters'
+import type { PageFont } from './operations'
+
+const PLAY = 0.05 // of the font size
+/** From these the next letter stands apart, or they look alike wherever they stand. */
+const TELLS_NOTHING = /[\u0621-\u0625\u0627\u0629\u062f-\u0632\u0637\u0638\u0648\u0649]\p{Mn}*$/u
+
+const endOf = ({ x, w }: Cluster) => x + w
+const isBlank = ({ text }: Cluster) => text === ' '
+const isLetter = (cluster: Cluster) => RTL_WORD.test(cluster.text)
+const isBeside = (left: Cluster | undefined, right: Cluster): left is Cluster =>
+  !!left &&
+  Math.abs(right.x - endOf(left)) < PLAY * right.size &&
+  Math.abs(right.baseline - left.baseline) < right.size
+
+/**
+ * Tells of a letter whether its font draws it so only where the next one joins it: no typed sign stands there. Such a font
+ * has other forms of that letter, too.
+ */
+function joinedIn(letters: readonly Cluster[]): (letter: Cluster) => boolean {
+  const known = new Map<PageFont, Map<string, Map<number | undefined, boolean>>>()
+  for (const [i, letter] of letters.entries()) {
+    const left = letters[i - 1]
+    if (!isLetter(letter) || (isBeside(left, letter) && !isBlank(left) && !isLetter(left))) continue
+    const { font, text, code } = letter
+    const ofFont = known.get(font) ?? new Map<string, Map<number | undefined, boolean>>()
+    const forms = ofFont.get(text) ?? new Map<number | undefined, boolean>()
+    forms.set(code, isBeside(left, letter) && isLetter(left) && forms.get(code) !== false)
+    known.set(font, ofFont.set(text, forms))
+  }
+  return ({ font, code, text }) => {
+    const forms = known.get(font)?.get(text)
+    return !TELLS_NOTHING.test(text) && !!forms?.get(code) && forms.size > 1
+  }
+}
+
+/** `letters` as they are drawn, without marks. Answers the strokes, each with the letter on its left. */
+export function strokesIn(letters: readonly Cluster[]): Map<Cluster, Cluster> {
+  const strokes = new Map<Cluster, Cluster>()
+  const isJoined = joinedIn(letters)
+  for (const [i, sign] of letters.entries()) {
+    const [left, right] = [letters[i - 1], letters[i + 1]]
+    if (sign.source !== 'font' || isBlank(sign) || isLetter(sign) || !right || !isJoined(right)) continue
+    if (isBeside(left, sign) && isLetter(left) && isBeside(sign, right)) strokes.set(sign, left)
+  }
+  return strokes
+}
