@@ -36,28 +36,31 @@ const firstParagraph = (one: XmlElement): XmlElement | undefined =>
 
 /** Where they begin, and how. */
 export const sectionStarts = (body: XmlElement): { paragraph: XmlElement; spare: string }[] =>
-  sectionsIn(body).flatMap(({ section, elements }) => {
+  sectionsIn(body).flatMap(({ section, elements }, number) => {
     const type = typeOf(section)
     const paragraph = /^(odd|even)Page$/.test(type) && elements.map(firstParagraph).find(Boolean)
-    return paragraph ? [{ paragraph, spare: tag('w:type', { 'w:val': type }) }] : []
+    return paragraph ? [{ paragraph, spare: tag('type', { type, number }) }] : []
   })
 
 /** Page numbers are those of the first page that has them. */
 const RESULTS = /"separate"\/>.*?"end"\/>/gs
 
-/** `typeAt` tells how a section began that begins with an element. */
+/** `spareAt` tells how a section began that had its beginning in an element. It may have more text above that, or be no more. */
 export function putTypesBack(
   archive: Archive,
   part: string,
   body: XmlElement,
-  typeAt: (element: XmlElement) => XmlElement | undefined,
+  spareAt: (element: XmlElement) => XmlElement | undefined,
 ): void {
   const relationships = readRelationships(archive, part)
   const contentOf = (reference: XmlElement) =>
     archive.text(relationships.get(attribute(reference, 'id'))?.target ?? '')?.replace(RESULTS, '')
-  for (const { section, elements } of sectionsIn(body).slice(1)) {
-    const type = typeAt(elements[0])
-    if (!type || typeOf(section) !== 'nextPage' || !childNamed(section, 'titlePg')) continue
+  for (const [number, { section, elements }] of sectionsIn(body).entries()) {
+    const first = elements.findIndex(spareAt)
+    const spare = first < 0 ? undefined : spareAt(elements[first])
+    const isSameSection = !first || attribute(spare, 'number') === String(number)
+    if (!number || !spare || !isSameSection) continue
+    if (typeOf(section) !== 'nextPage' || !childNamed(section, 'titlePg')) continue
     const bands = elementsIn(section).filter(({ local }) => /^(header|footer)Reference$/.test(local))
     const ofFirst = bands.filter(band => attribute(band, 'type') === 'first')
     const isSame = ofFirst.every(first =>
@@ -70,7 +73,7 @@ export function putTypesBack(
     )
     section.children = section.children.flatMap((one): (XmlElement | string)[] => {
       if (typeof one === 'string') return [one]
-      if (one.local === 'type') return [type]
+      if (one.local === 'type') return [{ ...one, attributes: { 'w:val': attribute(spare, 'type') } }]
       return isSame && (one.local === 'titlePg' || ofFirst.includes(one)) ? [] : [one]
     })
   }

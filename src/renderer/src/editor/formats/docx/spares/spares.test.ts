@@ -216,3 +216,36 @@ test('a password, and what letters are for, come back once, and later ones hold'
     undefined,
   ])
 })
+
+const asThere = (xml: string) =>
+  xml.replace(
+    /<w:type w:val="oddPage"\/>(.*?)<\/w:sectPr>/gs,
+    '<w:type w:val="nextPage"/>$1<w:titlePg/></w:sectPr>',
+  )
+const chapterOf = (xml: string, name: string) => xml.lastIndexOf('<w:p>', xml.indexOf(name))
+
+test.each<[string, Change, string[]]>([
+  ['as it did', asThere, ['nextPage', 'oddPage']],
+  [
+    'as it did below a new line',
+    xml => {
+      const at = chapterOf(xml, 'three')
+      return asThere(`${xml.slice(0, at)}<w:p><w:r><w:t>Motto</w:t></w:r></w:p>${xml.slice(at)}`)
+    },
+    ['nextPage', 'oddPage'],
+  ],
+  [
+    'nowhere once it was joined to the one before it, which goes on beginning on any page',
+    xml =>
+      asThere(xml)
+        .replace(/(.*)<w:sectPr>.*?<\/w:sectPr>(?=<\/w:pPr>)/s, '$1')
+        .replace(/<\/w:sectPr>(?=<\/w:body>)/, '<w:titlePg/>$&'),
+    ['nextPage'],
+  ],
+])('a chapter on an odd page begins %s', async (_name, change, expected) => {
+  const section = (kind: string) => node('sectionBreak', { kind, columns: '' })
+  const book = await sent(p('one'), section('nextPage'), p('two'), section('oddPage'), p('three'))
+  const file = changed(book, { ...by('LibreOffice/7.4'), 'word/document.xml': change })
+  const breaks = (await blocksOf(file)).filter(({ type }) => type === 'sectionBreak')
+  expect(breaks.map(({ attrs }) => attrs!.kind)).toEqual(expected)
+})
