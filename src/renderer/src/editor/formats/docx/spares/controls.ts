@@ -2,7 +2,7 @@
 import { attribute, childNamed, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { withoutRepeats } from '../read/repeatedFields'
 import { wordsIn } from './fields'
-import { elementsOf, type Place, type Stretch } from './places'
+import { edgesIn, elementsOf, type Place, type Stretch } from './places'
 
 /** What LibreOffice makes of the kinds that it does not keep. */
 const KEPT_AS: Record<string, string | undefined> = { comboBox: 'dropDownList' }
@@ -34,9 +34,10 @@ export function controlBack({ holder, from, to }: Stretch, [spare]: readonly Xml
   const [control] = controls
   const isOne = controls.every(one => one === control || isRepeatOf(control, one))
   if (!control || !isOne || !isLeftOf(control, innermost(spare))) return
-  const now = inside
-    .filter(one => one === control || !controls.includes(one as XmlElement))
-    .map(one => (one === control ? around(control, spare) : one))
+  const now = inside.flatMap((one): (XmlElement | string)[] => {
+    if (one === control) return [around(control, spare)]
+    return typeof one !== 'string' && controls.includes(one) ? edgesIn(one) : [one]
+  })
   holder.children.splice(from, to - from + 1, ...now)
 }
 

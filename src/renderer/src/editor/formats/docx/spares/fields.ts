@@ -1,7 +1,7 @@
 // Fields in the places of their spares.
 import { attribute, childNamed, childrenNamed, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { bareCode, isCounted, isTestOfNext, isUnseen, leftOf, lostOfContents } from './codes'
-import { elementsOf, found, isEdge, type Stretch } from './places'
+import { edgesIn, elementsOf, found, isEdge, type Stretch } from './places'
 
 const marksOf = (one: XmlElement | string) =>
   typeof one === 'string' || one.local !== 'r'
@@ -59,9 +59,7 @@ const shownIn = (elements: readonly XmlElement[]) => wordsIn(runsIn(elements))
 
 /** In the place of a stretch; the edges of ranges in it stay around. */
 function replace({ holder, from, to }: Stretch, now: readonly XmlElement[]): void {
-  const edges = elementsOf({ holder, from, to }).flatMap(function edgesIn(one): XmlElement[] {
-    return isEdge(one) ? [one] : elementsIn(one).flatMap(edgesIn)
-  })
+  const edges = elementsOf({ holder, from, to }).flatMap(edgesIn)
   const [starts, ends] = ['Start', 'End'].map(kind => edges.filter(({ local }) => local.endsWith(kind)))
   holder.children.splice(from, to - from + 1, ...starts, ...now, ...ends)
 }

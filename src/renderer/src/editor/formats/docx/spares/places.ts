@@ -42,6 +42,9 @@ export interface Stretch {
 
 export const isEdge = ({ local }: XmlElement) => /^(bookmark|commentRange|perm)(Start|End)$/.test(local)
 
+export const edgesIn = (one: XmlElement): XmlElement[] =>
+  isEdge(one) ? [one] : elementsIn(one).flatMap(edgesIn)
+
 export const elementsOf = ({ holder, from, to }: Stretch) =>
   holder.children.slice(from, to + 1).filter((one): one is XmlElement => typeof one !== 'string')
 
