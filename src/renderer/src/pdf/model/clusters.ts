@@ -28,6 +28,8 @@ const INK_BAND = 16 // points of a page's height whose letters are looked throug
 const bandOf = (baseline: number) => Math.floor(baseline / INK_BAND)
 
 const MAX_STROKES = 100 // in a row
+const BARE_ALEF = /^\u0644?\u0627$/ // also on its lam
+const ON_ALEF = 0.05 // of the font size, beside it
 const MOST_LOST = 0.1 // marks for each letter: a vowel mark here and there tells nothing of the letters
 const JOINED_LETTER = /[\u0620-\u064a\u066e-\u06d3]/
 
@@ -210,6 +212,8 @@ function byFont(glyph: Glyph): Cluster {
   return { ...glyph, text: isTold ? text : '\ufffd', glyphs: [glyph], source }
 }
 
+const isTextless = ({ text, source }: Cluster) => text === '' && source === 'actualText'
+
 /** Dots that are drawn apart from their letter: the file says that they have no text of their own. */
 const textless = (glyph: Glyph): Cluster => ({ ...glyph, text: '', glyphs: [glyph], source: 'actualText' })
 
@@ -228,12 +232,22 @@ function withLostLetters(clusters: readonly Cluster[]): readonly Cluster[] {
     const { text, source, font } = cluster
     if (isNamed(cluster)) count(named, font)
     else if (source === 'actualText' && text) told.add(font)
-    else if (source === 'actualText') count(dots, font)
+    else if (isTextless(cluster)) count(dots, font)
   }
   const isLost = (font: PageFont) =>
     !told.has(font) && (dots.get(font) ?? 0) > MOST_LOST * (named.get(font) ?? 0)
-  return clusters.map(cluster =>
-    isNamed(cluster) && isLost(cluster.font) ? { ...cluster, source: 'none' } : cluster,
+  /** A hamza may be drawn apart, too. */
+  const isLostAlef = (letter: Cluster, i: number) =>
+    BARE_ALEF.test(letter.text) &&
+    !told.has(letter.font) &&
+    [clusters[i - 1], clusters[i + 1]].some(
+      mark =>
+        !!mark && isTextless(mark) && mark.x > letter.x - ON_ALEF * letter.size && mark.x < endOf(letter),
+    )
+  return clusters.map((cluster, i) =>
+    isNamed(cluster) && (isLost(cluster.font) || isLostAlef(cluster, i))
+      ? { ...cluster, source: 'none' }
+      : cluster,
   )
 }
 

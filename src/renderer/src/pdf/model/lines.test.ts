@@ -354,3 +354,13 @@ test('a watermark is no part of the lines that it stands behind', () => {
     'def',
   ])
 })
+
+test('an alef whose hamza is drawn apart, without a text, cannot be told', () => {
+  const isTold = (word: string) => {
+    const others = 'نوناقلا نسحلا بتكملا ' // beside which one mark is nothing unusual
+    const glyphs = draw([...(others + word)].map(text => (text === '.' ? ['\ufffd', 0] : text)))
+    const marked = glyphs.map(glyph => (glyph.w ? glyph : { ...glyph, span: 0 }))
+    return clustersOf(marked, ['']).every(({ source }) => source !== 'none')
+  }
+  expect(['عبر.ا', 'عب.را'].map(isTold)).toEqual([false, true])
+})
