@@ -1097,6 +1097,25 @@ test('a picture that is dragged to the other side of its text goes along with th
   expect((await pictures())[0].page).toBe(2)
 })
 
+test('a picture that is dragged under its heading stays there, though that had room on the page before', async () => {
+  const photo = { type: 'paragraph', content: [picture({ height: 200, wrapType: 'square', wrap: 'right' })] }
+  const heading = { type: 'heading', attrs: { level: 2 }, content: text('Recipe') }
+  const recipe = [heading, photo, table(4, 2, r => `row ${r}`), paragraph('end')]
+  const above: NodeJson[] = []
+  do {
+    above.push(paragraph('above'), paragraph('above'))
+    await show([...above, ...recipe])
+  } while ((await pictures())[0].page === 1)
+  const title = book.source.page.getByText('Recipe')
+  const [{ y }] = await pictures()
+  await dragToPage(0, 2, [110, y + 5])
+  const [dropped] = await pictures()
+  const under = (await book.source.page.locator('[data-object-placed]').boundingBox())!.y
+  expect([dropped.page, dropped.x]).toEqual([2, 110])
+  expect(under - (await title.boundingBox())!.y).toBeLessThan(60)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('a picture stays on its page where its text moves to the one before', async () => {
   const lines = (count: number) => Array.from({ length: count }, () => paragraph('a line'))
   const placed = picture({ posX: 96, posY: 850, width: 400, wrapType: 'square' })

@@ -79,22 +79,29 @@ function moveInto(editor: Editor, at: number, { block, offset }: Place, attrs: A
   return editor.state.doc === doc ? null : to
 }
 
-/** Its spot counts from the block that holds it, unless that stands in a column or would leave the page with it. */
-function goAlong(editor: Editor, at: number, page: number): void {
-  const { view, state } = editor
-  const before = state.doc.resolve(at).before()
-  const block = view.nodeDOM(before)
+/** Page px; undefined for a block in a column, from which no spot counts. */
+function topOf(editor: Editor, pos: number, page: number): number | undefined {
+  const { view } = editor
+  const element = view.nodeDOM(pos)
   const corner = view.dom.querySelectorAll('.pw-header')[page - 1]?.getBoundingClientRect()
-  if (!corner || !(block instanceof HTMLElement) || block.dataset.placed === 'column') return
-  const { top } = block.getClientRects()[0] ?? block.getBoundingClientRect()
-  const { posY } = state.doc.nodeAt(at)!.attrs
-  const count = (from: number, fromParagraph: boolean) => {
-    const tr = editor.state.tr.setNodeAttribute(at, 'posY', from)
-    view.dispatch(tr.setNodeAttribute(at, 'fromParagraph', fromParagraph).setMeta(TRACK_SKIP, true))
-    pagesOf(editor)?.measure()
-  }
-  count(Math.round(posY - (top - corner.top) / zoomOf(view)), true)
-  if (pageAt(editor, before) !== page) count(posY, false)
+  if (!corner || !(element instanceof HTMLElement) || element.dataset.placed === 'column') return undefined
+  const { top } = element.getClientRects()[0] ?? element.getBoundingClientRect()
+  return (top - corner.top) / zoomOf(view)
+}
+
+/** From now on it goes along with a block that stands on the page, whichever that comes to stand on. */
+function goAlong(editor: Editor, from: number, place: Place, top: number, page: number, attrs: Attrs): void {
+  const counted = { ...attrs, posY: Math.round(attrs.posY - top), fromParagraph: true }
+  const at = moveInto(editor, from, place, counted)
+  if (at === null) return
+  pagesOf(editor)?.measure()
+  const before = startOf(editor.state.doc, place.block)
+  // The text may have moved up where the picture had been.
+  const now = pageAt(editor, before) === page ? topOf(editor, before, page) : undefined
+  const posY = Math.round(attrs.posY - (now ?? top))
+  if (posY === counted.posY) return
+  editor.view.dispatch(editor.state.tr.setNodeAttribute(at, 'posY', posY).setMeta(TRACK_SKIP, true))
+  pagesOf(editor)?.measure()
 }
 
 /**
@@ -116,12 +123,18 @@ export function placeOnPage(
   const isOwnPage = page === pageAt(editor, $from.before())
   const edge = { x: attrs.posX + width / 2, y: attrs.posY }
   const tried = new Set<number>()
+  const beside = isAlong ? holderOn(editor, page, edge, tried) : undefined
+  const top = beside === undefined ? undefined : topOf(editor, startOf(editor.state.doc, beside), page)
+  if (beside !== undefined && top !== undefined) {
+    const place = beside === origin.block ? origin : { block: beside, offset: 0 }
+    asOneStep(editor, () => goAlong(editor, from, place, top, page, attrs))
+    return true
+  }
   let hasPlace = false
   asOneStep(editor, () => {
     let at = from
     for (let tries = 0; tries < MOST_TRIES; tries++) {
-      const isKept = isOwnPage && !isAlong && !tries
-      const block = isKept ? origin.block : holderOn(editor, page, edge, tried)
+      const block = isOwnPage && !tries ? origin.block : holderOn(editor, page, edge, tried)
       if (block === undefined) break
       tried.add(block)
       const moved = moveInto(editor, at, block === origin.block ? origin : { block, offset: 0 }, attrs)
@@ -132,7 +145,6 @@ export function placeOnPage(
       at = moved
       pagesOf(editor)?.measure()
       hasPlace = pageAt(editor, startOf(editor.state.doc, block)) === page
-      if (hasPlace && isAlong) goAlong(editor, at, page)
       if (hasPlace) return
       // The text moved up where the picture had been, or down from where it is now. Without it, the pages show what stays.
       editor.view.dispatch(
