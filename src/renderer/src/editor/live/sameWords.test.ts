@@ -133,6 +133,19 @@ test('a name that grows in all lines, also in one that has only that, stays in e
     }
 })
 
+test('whoever has just written a name that another replaces goes on behind the new one', () => {
+  const { clients, text, close } = openAll('by Mr X')
+  const [one, other] = clients
+  select(other.editor, behind(other, 'Mr '), behind(other, 'X'))
+  for (const letter of 'Samir') type(other.editor, letter)
+  expect(text()).toBe('by Mr Samir')
+  inAll(one)
+  text()
+  for (const letter of ' and') type(other.editor, letter)
+  expect(text()).toBe('by Mr Sameer and')
+  close()
+})
+
 const heading: Act = ({ editor, undoManager }) => {
   editor.commands.toggleHeading({ level: 1 })
   endStep(undoManager)

@@ -28,6 +28,9 @@ import { findCells, type SteadyCells, steadyCells } from './steadyCells'
 /** A change from another device, and not an undo. */
 const isFromElsewhere = (tr: Transaction) => tr.getMeta(ySyncPluginKey)?.isUndoRedoOperation === false
 
+/** For a caret behind a letter of its user, what it stands in front of. */
+const ahead = new WeakMap<object, Y.RelativePosition>()
+
 /**
  * The ends of the selection as the shared letters have them. The binding mistrusts this when the line's text has changed,
  * and guesses. Null for what was deleted; `lines` finds the place for those.
@@ -36,7 +39,10 @@ function keptEnds(state: EditorState): (number | null)[] {
   const binding = ySyncPluginKey.getState(state)?.binding
   const kept = binding?.beforeTransactionSelection
   if (!binding || !kept) return []
-  return [kept.anchor, kept.head].map(
+  // His word may have been written over: he goes on behind the new one.
+  const next = ahead.get(kept)
+  const isGone = next && kept.head?.item && Y.getItem(binding.doc.store, kept.head.item).deleted
+  return [isGone ? next : kept.anchor, isGone ? next : kept.head].map(
     place => place && relativePositionToAbsolutePosition(binding.doc, binding.type, place, binding.mapping),
   )
 }
@@ -147,10 +153,11 @@ function takeOwnCaret(view: EditorView): void {
  */
 function leanOnOthers({ doc, beforeTransactionSelection: kept }: ProsemirrorBinding): void {
   if (!kept || kept.absAnchor !== kept.absHead || !kept.head?.item) return
-  const place =
-    kept.head.item.client !== doc.clientID && Y.createAbsolutePositionFromRelativePosition(kept.head, doc)
-  if (place && place.type instanceof Y.XmlText)
-    kept.anchor = kept.head = Y.createRelativePositionFromTypeIndex(place.type, place.index)
+  const place = Y.createAbsolutePositionFromRelativePosition(kept.head, doc)
+  if (!(place?.type instanceof Y.XmlText)) return
+  const next = Y.createRelativePositionFromTypeIndex(place.type, place.index)
+  if (kept.head.item.client === doc.clientID) ahead.set(kept, next)
+  else kept.anchor = kept.head = next
 }
 
 /**
