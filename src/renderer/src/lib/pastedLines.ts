@@ -19,11 +19,12 @@ export function plainLines(
   return text.split(LINE_END).map(line => paragraph.create(attrs, line ? schema.text(line, marks) : null))
 }
 
-/** Among list items, every line is an item. */
+/** Among list items, every line is an item with a number like that of the caret's. */
 export function pastedLines(...[text, $at, state, ownNames]: Parameters<typeof plainLines>): Slice {
   const lines = plainLines(text, $at, state, ownNames)
   const isItem = /^(list|task)Item$/.test($at.node(-1)?.type.name) && $at.index(-1) === 0
   if (!isItem || lines.length < 2) return new Slice(Fragment.from(lines), 1, 1)
-  const items = lines.map(line => $at.node(-1).type.create(null, line))
+  const { type, attrs } = $at.node(-1)
+  const items = lines.map(line => type.create({ numberLook: attrs.numberLook }, line))
   return new Slice(Fragment.from($at.node(-2).copy(Fragment.from(items))), 3, 3)
 }

@@ -47,18 +47,21 @@ const row = (...content: NodeJson[]): NodeJson => ({
   type: 'tableRow',
   content: [{ type: 'tableCell', content }, cell('next')],
 })
-/** Items in brackets. */
+/** Items in brackets, and a break as a dash. */
 const shape = (node: Node): string =>
-  node.isTextblock
-    ? node.textContent
-    : node.type.name.endsWith('Item')
-      ? `[${node.children.map(shape).join(' ')}]`
-      : node.children.map(shape).join('')
+  node.isLeaf
+    ? '-'
+    : node.isTextblock
+      ? node.textContent
+      : node.type.name.endsWith('Item')
+        ? `[${node.children.map(shape).join(' ')}]`
+        : node.children.map(shape).join('')
 
 test.each<[string, NodeJson[], string, string]>([
   ['an item above its own', [list(item(p('a'), list(item(p('b')), item(p('c')))))], 'a', '[ab [c]]'],
   ['the last item below', [list(item(p('a'), list(item(p('b')))), item(p('c')))], 'b', '[a [bc]]'],
   ['a list above text', [list(item(p('a'))), p('b')], 'a', '[ab]'],
+  ['a list above a break', [list(item(p('a'))), { type: 'sectionBreak' }, p('b')], 'a', '[a]b'],
   ['a line above a list', [p('a'), list(item(p('b')), item(p('c')))], 'a', 'ab[c]'],
   ['an empty item above text', [list(item(p('a')), item(p())), p('b')], '', '[a]b'],
   [

@@ -5,6 +5,7 @@ import { Extension } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
 import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { deleteEmptyItem, isItem, isList, joinLists } from '../../lib/listItems'
+import { isBreak } from '../schema'
 import { isFurtherLine, leaveToItemAbove } from './listSeams'
 
 /** Where the neighbouring table ends or begins, if the caret stands right beside it. */
@@ -42,6 +43,7 @@ function withLineBelow({
   const isInList = isItem($head.node(-1))
   if (!isInList && !isList(below)) return null
   for (; isList(below) || isItem(below); below = below.firstChild!) pos++
+  if (isBreak(below)) return tr.delete(pos, pos + below.nodeSize) // as under any other line
   if (!below.isTextblock) return null
   const isAlone = $head.depth > 1 && $head.node(-1).childCount === 1
   if (parent.content.size || !isInList || !isAlone) return joinLists(tr.delete($head.pos, pos + 1), $head.pos)

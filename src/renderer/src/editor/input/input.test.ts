@@ -48,9 +48,10 @@ test('pasted text keeps its lines, whichever sign ends them', () => {
   expect(lines()).toEqual(['3 eggs', '2 cups', '1 cup', '', 'oil'])
 })
 
-test('lines pasted over items of a list are items', () => {
+test('lines pasted over items of a list are items with such numbers', () => {
   const view = open()
-  editor.commands.setContent('<ul><li><p>a</p></li><li><p>b</p></li><li><p>c</p></li></ul>')
+  const first = '<li data-number-look="9pt"><p>a</p></li>'
+  editor.commands.setContent(`<ol>${first}<li><p>b</p></li><li><p>c</p></li></ol>`)
   editor.commands.setTextSelection({ from: placeOf(editor, 'a'), to: placeOf(editor, 'b') + 1 })
   view.pasteText('one\ntwo\nthree')
   const [list, ...rest] = editor.state.doc.children
@@ -58,6 +59,7 @@ test('lines pasted over items of a list are items', () => {
     ['one', 'two', 'three', 'c'],
     1,
   ])
+  expect(list.children.map(item => item.attrs.numberLook)).toEqual(['9pt', '9pt', '9pt', null])
 })
 
 test('Home and End go over the dots before a page number, but not to another line of a long name', () => {
