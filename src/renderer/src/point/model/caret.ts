@@ -7,7 +7,7 @@ import { CELL_END } from './runs'
 export interface CaretPlace {
   /** What the caret stands behind, or before where a cell begins. */
   letter: Y.RelativePosition
-  /** Where others may be writing on: what comes after the caret. */
+  /** What comes after the caret: up to there others may be writing on, or have written over the user's own word. */
   next?: Y.RelativePosition
 }
 
@@ -21,8 +21,7 @@ const ENDS = new RegExp(`[\n${CELL_END}]`)
  */
 export function caretPlace(letters: Y.Text, at: number): CaretPlace {
   const letter = letterBefore(letters, at)
-  const isOwn = letter.item?.client === letters.doc?.clientID
-  if (!at || isOwn || ENDS.test(letters.toString()[at - 1] ?? '')) return { letter }
+  if (!at || ENDS.test(letters.toString()[at - 1] ?? '')) return { letter }
   return { letter, next: Y.createRelativePositionFromTypeIndex(letters, at) }
 }
 
@@ -34,14 +33,17 @@ export const selectionPlaces = (letters: Y.Text, anchor: number, head: number): 
 
 /** How many letters stand before the caret now. Null where they are gone. */
 export function caretNow(letters: Y.Text, { letter, next }: CaretPlace): number | null {
-  if (letter.item) letter.item = followedLetter(letters.doc!, letter.item)
+  const { doc } = letters
+  const isHis = letter.item?.client === doc!.clientID
+  if (letter.item) letter.item = followedLetter(doc!, letter.item)
   const indexOf = (place: Y.RelativePosition) => {
-    const found = Y.createAbsolutePositionFromRelativePosition(place, letters.doc!)
+    const found = Y.createAbsolutePositionFromRelativePosition(place, doc!)
     return found && Object.is(found.type, letters) ? found.index : null
   }
   const at = indexOf(letter)
   const end = next && indexOf(next)
-  if (at === null || !end || end <= at) return at
+  const stays = isHis && !Y.getItem(doc!.store, letter.item!).deleted
+  if (at === null || stays || !end || end <= at) return at
   const written = letters.toString().slice(at, end)
   const lineEnd = written.search(ENDS)
   return lineEnd < 0 ? end : at + lineEnd

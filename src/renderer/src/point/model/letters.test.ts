@@ -1,7 +1,17 @@
 import { expect, test } from 'vitest'
 import { Line } from '../../lib/testing/line'
 import { deckWith, el, exchange, secondDevice, slideOf } from '../testing/decks'
-import { cleanText, type Deck, lettersBeforeCell, plainText, retyped, TYPING, textOf } from '.'
+import {
+  caretNow,
+  caretPlace,
+  cleanText,
+  type Deck,
+  lettersBeforeCell,
+  plainText,
+  retyped,
+  TYPING,
+  textOf,
+} from '.'
 import type { RichText } from './records'
 
 const paragraph = (text: string, attrs?: object): RichText => ({
@@ -303,4 +313,16 @@ test.each(Object.keys(TABLE_ACTS))('both keep their words in a table of which on
       else for (const sentence of sentences) expect(cells.join()).toContain(sentence)
       for (const deck of decks) deck.destroy()
     }
+})
+
+test('who has just written a name that another replaces goes on behind the new one', () => {
+  const here = deckWith([slideOf('a', [el('p', { text: textOf(['by Mr X']) })])])
+  const there = secondDevice(here)
+  const lettersIn = (deck: Deck) => deck.letters('a', 'p')!
+  there.updateEl('a', 'p', { text: textOf(['by Mr Samir']) })
+  exchange(here, there)
+  const place = caretPlace(lettersIn(there), 'by Mr Samir'.length)
+  here.updateEl('a', 'p', { text: textOf(['by Mr Ali']) })
+  exchange(here, there)
+  expect(caretNow(lettersIn(there), place)).toBe('by Mr Ali'.length)
 })
