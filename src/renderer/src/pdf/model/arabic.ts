@@ -34,7 +34,7 @@ const MISPLACED = [
   /^[^(]*\).*\(|^[^[]*\].*\[|^[^«]*».*«/g,
 ]
 
-const LEADING_STOP = /^[.,:;!?]/
+const LEADING_STOP = /^[.,:;!?،؛؟]/
 /** "< 200" in a right-to-left paragraph: it is drawn with the sign behind, and turned. */
 const TURNED_LIMIT = /\p{Nd}\s*[<>≤≥]$/u
 const OPENING = '([{«'
@@ -154,18 +154,19 @@ export function readLine(
 
 /**
  * The likeliest text, with fewer misplaced signs than `most`. One sign alone, such as a blank too much or the bracket of a
- * point's number, does not turn the words of an Arabic line round.
+ * point's number, does not turn the words of an Arabic line round, unless the line would begin with what ends a sentence.
  */
 function readTyped(signs: readonly Sign[], ways: readonly boolean[], most: number): Reading | undefined {
   const isArabic = isMostlyArabic(signs.map(sign => sign.text).join(''))
   let [best, fewest]: [Reading | undefined, number] = [undefined, most]
   for (const rtl of ways) {
-    const likelier = rtl === ways[0] ? undefined : best?.text
+    const likelier = (rtl !== ways[0] && best?.text) || ''
+    const isInOrder = isArabic && !!likelier && !LEADING_STOP.test(likelier)
     for (const byShape of NAMED_BY_SHAPE)
       for (const joining of JOININGS) {
         const reading = typed(signs, rtl, byShape, joining)
         if (!reading) continue
-        const isTurned = isArabic && !!likelier && lettersIn(reading.text) !== lettersIn(likelier)
+        const isTurned = isInOrder && lettersIn(reading.text) !== lettersIn(likelier)
         const faults: number = faultsIn(reading.text) + Number(isTurned)
         if (!faults) return reading
         if (faults < fewest) [best, fewest] = [reading, faults]

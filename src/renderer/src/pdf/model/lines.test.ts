@@ -61,6 +61,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['an amount in brackets named by their shape', [...'(1,250)'], ['(1,250)']],
   ['a comma that stands apart behind a name in brackets', [...'امو ، (TU) يف'], ['في (TU) ، وما']],
   ['a colon at the right end of Arabic words, in a file whose lines run from the left', [...'ةي:'], ['ية:']],
+  ['a sentence that was typed in a paragraph from the left', [...'مدختسن Excel انه.'], ['نستخدم Excel هنا.']],
   ['the number of a point before brackets', [...'(ة) فشك (2'], ['2) كشف (ة)']],
   ['brackets of which only the outer ones were turned', [...')HL-7 (a) x('], ['(HL-7 (a) x)']],
   ['a bracket that a line above has opened', [...'.)C:/Data'], ['C:/Data).']],

@@ -96,12 +96,8 @@ test('a converter is known for it', () => {
   ).toBe(true)
 })
 
-test('a Latin letter is none within an Arabic word, and may be one beside it; a grave accent is none there either', () => {
-  const codes = { ك: 52, F: 70, ل: 22, ' ': 32, '`': 96 }
+test('signs and Latin letters beside Arabic ones are typed, where nothing tells of a converter', () => {
   const isMisnamed = (drawn: string) =>
-    read([...drawn].map(letter => [letter, codes[letter as keyof typeof codes]] as const))
-  expect(['كFل', 'ك`ل', '`ك', 'Fل', 'ك F ل', 'كFFل'].map(isMisnamed)).toEqual([
-    ...[true, true, true],
-    ...[false, false, false],
-  ])
+    read([...drawn].map(letter => [letter, letter.charCodeAt(0)] as const))
+  expect(['دمحأ \\د', 'ىثنأ\\ركذ', 'ضرعلاxلوطلا'].map(isMisnamed)).toEqual([false, false, false])
 })

@@ -31,25 +31,14 @@ function isMixedUp(page: readonly Cluster[]): boolean {
     .some(codes => codes.size > 1 && [...codes.values()].includes(true))
 }
 
-const LATIN = /^[a-z]$/i
-const RARE = /^[`^~\\]$/
-const isArabic = (other?: Cluster) => !!other && ARABIC.test(other.text)
-
-/**
- * Tells of the clusters of a line, from left to right, whether one may be another letter of an Arabic word. Nobody types a
- * single Latin letter between two of these, or a grave accent beside one: a file that was printed to another has lost what
- * it stood for, such as a stroke.
- */
+/** Tells of the clusters of a line, from left to right, whether one may be another letter of an Arabic word. */
 export function misnamedIn(
   page: readonly Cluster[],
   producer: string | undefined,
 ): (line: readonly Cluster[]) => boolean {
-  const isConverted = CONVERTER.test(producer ?? '') || isMixedUp(page)
+  if (!CONVERTER.test(producer ?? '') && !isMixedUp(page)) return () => false
   return line =>
-    line.some(({ text, font }, i) => {
-      const [left, right] = [line[i - 1], line[i + 1]]
-      const beside = [left, right].filter(isArabic).length
-      if ((beside === 2 && LATIN.test(text)) || (beside && RARE.test(text))) return true
-      return isConverted && NAMED.test(text) && (isOfWord(font, left) || isOfWord(font, right))
-    })
+    line.some(
+      ({ text, font }, i) => NAMED.test(text) && (isOfWord(font, line[i - 1]) || isOfWord(font, line[i + 1])),
+    )
 }
