@@ -161,8 +161,18 @@ test('in a text document', async () => {
   const sentence = 'second line and half of a sentence'
   await expect.poll(() => card(there).getByRole('textbox').inputValue()).toBe(sentence)
   expect(await there.locator('.ProseMirror').innerText()).not.toContain('sentence')
+  // Neither that nor what the other has selected is printed.
+  await line(here, 0).dblclick()
+  const selected = there.locator('.ProseMirror-yjs-selection')
+  const color = () => selected.evaluate(element => getComputedStyle(element).backgroundColor)
+  await selected.waitFor()
+  const shown = await color()
   await there.emulateMedia({ media: 'print' })
-  expect(await card(there).isVisible()).toBe(false)
+  expect([shown, await color(), await card(there).isVisible()]).toEqual([
+    expect.not.stringMatching(/, 0\)$/),
+    'rgba(0, 0, 0, 0)',
+    false,
+  ])
   await there.emulateMedia({ media: null })
   await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
   for (const page of [here, there]) await expect.poll(() => words(page, 1)).toBe(sentence)
