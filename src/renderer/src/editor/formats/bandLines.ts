@@ -25,7 +25,13 @@ export interface BandLine {
   slots: BandSlot[]
 }
 
-const LETTER = 6.5 // px, of most fonts at the size of headers and footers
+// px, of most fonts at the size of headers and footers
+const LETTER = 6.5
+const CAPITAL = 9
+
+/** About how wide words are in a header or footer, in px. */
+export const bandWidth = (words: string): number =>
+  [...words].reduce((width, letter) => width + (/\p{Lu}/u.test(letter) ? CAPITAL : LETTER), 0)
 
 /** What the line is made of. */
 export type BandSource = Pick<SaveInput, 'layout' | 'title' | 'carried'>
@@ -51,7 +57,7 @@ export function bandLine({ layout, title }: BandSource, kind: BandKind): BandLin
   if (!slots.some(({ text }) => text)) return null
   const [left, center, right] = slots
   // A text that goes beyond the middle passes its stop: the next tab would lead to the end, and the last to another line.
-  const isBeyond = [left, right].some(({ text }) => text.length * LETTER > textWidth(layout) / 2)
+  const isBeyond = [left, right].some(({ text }) => bandWidth(text) > textWidth(layout) / 2)
   const shown = center.text || !isBeyond ? slots : [left, right]
   return { rtl, slots: rtl ? shown.reverse() : shown }
 }

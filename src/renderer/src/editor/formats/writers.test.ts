@@ -151,6 +151,22 @@ test('an OpenDocument text begins a section on the next even or odd page, whose 
   expect(partsOf([p('start'), ...broken('nextPage')])[1]).not.toContain('Left"')
 })
 
+test('a long header of a Word file with chapters on odd pages has room for its lines above the text', async () => {
+  const doc = {
+    type: 'doc' as const,
+    content: [p('one'), node('sectionBreak', { kind: 'oddPage' }), p('two')],
+  }
+  const roomBelow = async (header: string) => {
+    const input = { doc, layout: { ...DEFAULT_LAYOUT, header }, title: '', toc: [] }
+    const xml = openArchive((await renderFile('a.docx', input)) as Uint8Array).text('word/header1.xml')!
+    return Number(/w:after="(\d+)"/.exec(xml)?.[1])
+  }
+  const short = await roomBelow('Dates')
+  expect(short).toBeGreaterThan(300)
+  expect(await roomBelow('The yields of date palms in southern oases '.repeat(3))).toBe(short - 300)
+  expect(await roomBelow('THE YIELDS OF DATE PALMS IN SOUTHERN OASES '.repeat(2))).toBe(short - 300)
+})
+
 test('documents that were joined have pages, notes and page counts of their own in OpenDocument and RTF', async () => {
   const note = (kind: string) => node('noteRef', { kind, cached: kind === 'footnote' ? '1' : 'i' })
   const letter = () => p(note('footnote'), note('endnote'))

@@ -52,6 +52,20 @@ test('what is typed over a line keeps the bookmark at its end, also that of a co
   expect(lines()).toEqual(['2027#', 'before'])
 })
 
+test.each([true, false])(
+  'a bookmark that is deleted by itself goes, though its line is selected',
+  isAtEnd => {
+    const line = [DOC.content[0].content![0], { type: 'bookmark', attrs: { name: 'Own' } }]
+    const content = [{ type: 'paragraph', content: isAtEnd ? line : line.reverse() }]
+    editor = openEditor({ type: 'doc', content }, [LeadingBookmarks])
+    const { view } = editor
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1, 8)))
+    const at = isAtEnd ? 7 : 1
+    view.dispatch(view.state.tr.delete(at, at + 1))
+    expect(lines()).toEqual(['before'])
+  },
+)
+
 test('a deleted text leaves the bookmark with its line, a cut one takes it along', () => {
   const view = open(START, START + 9)
   view.dispatch(view.state.tr.deleteSelection())

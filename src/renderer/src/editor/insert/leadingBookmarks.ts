@@ -3,6 +3,7 @@
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection } from '@tiptap/pm/state'
+import { Mapping } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { replaced } from '../../lib/selectedParagraphs'
 import { leaveBookmarks } from '../input/besideSelected'
@@ -136,18 +137,18 @@ export const LeadingBookmarks = Extension.create({
           end - children.length + 1 + children.findLastIndex(({ type }) => type.name !== 'bookmark')
         const lostOf = (bookmarks: readonly PmNode[]) =>
           bookmarks.filter(({ attrs }) => findBookmark(before, attrs.name) && !findBookmark(doc, attrs.name))
-        const isOver = (edge: number) => from < edge && to > edge
+        const mapping = new Mapping(transactions.flatMap(one => one.mapping.maps))
+        /** Words and bookmarks were both selected, and both are gone. */
+        const isOver = (edge: number) => {
+          const { deletedBefore, deletedAfter } = mapping.mapResult(edge)
+          return from < edge && to > edge && deletedBefore && deletedAfter
+        }
         const first = isOver(start + size) ? lostOf(children.slice(from - start, size)) : []
         const behind = isOver(last) && to <= end ? lostOf(children.slice(last - end)) : []
         if (!first.length && !behind.length) return null
-        let place = $from.before()
-        for (const { mapping } of transactions) {
-          const { pos, deletedAfter } = mapping.mapResult(place)
-          if (deletedAfter) return null // with its line
-          place = pos
-        }
+        const { pos: place, deletedAfter } = mapping.mapResult($from.before())
         const line = doc.nodeAt(place)
-        if (!line?.inlineContent) return null
+        if (deletedAfter || !line?.inlineContent) return null // with its line
         const close = place + 1 + line.content.size
         tr.insert(close, behind)
         // What is typed next stands before them, too.

@@ -82,6 +82,17 @@ test('new figures that one pastes over a table stay whole, whoever types in a ce
     }
 })
 
+test('a caret at the end of a line stays before what another person joins to it', () => {
+  const clients = openTwo(p(text('firstly')), p(text('second')))
+  const [here, there] = clients.map(({ editor }) => editor)
+  there.commands.setTextSelection(8)
+  here.view.dispatch(here.state.tr.delete(4, 14))
+  merge(clients)
+  there.view.dispatch(there.state.tr.insertText('$'))
+  merge(clients)
+  expect(here.state.doc.textContent).toBe('fir$nd')
+})
+
 describe('all screens have the same text', () => {
   const bindingOf = ({ editor }: Client) => ySyncPluginKey.getState(editor.state)!.binding
   const textsOf = (clients: readonly Client[]) =>

@@ -142,11 +142,11 @@ function pageEndBefore(doc: PmNode, pos: number): number {
   return before && endsPage(before) ? pageEndBefore(doc, pos - before.nodeSize) : pos
 }
 
-/** Before the breaks behind it, where these part chapters and it is only the last section of one. */
+/** Before the breaks behind it, where these part chapters and it is the last section of one, without a page of its own. */
 function endOfSection(doc: PmNode, { from, to, isChapter }: MovedBlocks): number {
   const [own, next] = [doc.nodeAt(from), doc.nodeAt(to)]
   const isLast = isChapter && next?.type.name === 'heading' && own?.attrs.level > next.attrs.level
-  return isLast ? pageEndBefore(doc, to) : to
+  return isLast && pageEndBefore(doc, from) === from ? pageEndBefore(doc, to) : to
 }
 
 /**

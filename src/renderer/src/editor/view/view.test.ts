@@ -158,16 +158,18 @@ test('the last section of a chapter leaves the next one its new page', () => {
     attrs: { level },
     content: [{ type: 'text', text }],
   }))
-  const first = [chapter('A'), section('a'), section('b')]
-  const content = [...first, { type: 'pageBreak' }, chapter('B'), section('c')]
-  const moved = (heading: string, before: string, isUp = false) => {
+  const newPage = { type: 'pageBreak' }
+  const next = [newPage, chapter('B'), section('c')]
+  const content = [chapter('A'), section('a'), section('b'), ...next]
+  const onePageEach = [chapter('A'), newPage, section('a'), newPage, section('b'), ...next]
+  const moved = (heading: string, before: string, isUp = false, given = content) => {
     const editor = openEditor('', viewExtensions)
-    editor.commands.setContent({ type: 'doc', content })
+    editor.commands.setContent({ type: 'doc', content: given })
     const [from, to] = [heading, before].map(
       word => headingsOf(editor.state.doc).find(({ text }) => text === word)!,
     )
     if (isUp) {
-      setOutline(editor, { on: true, collapsed: [from.pos] })
+      setOutline(editor, { on: true, collapsed: [to.pos, from.pos] })
       editor.commands.setTextSelection(from.pos + 1)
       moveOutline(editor, true)
     } else moveSection(editor, from, to.pos)
@@ -177,6 +179,8 @@ test('the last section of a chapter leaves the next one its new page', () => {
   expect(moved('b', 'a')).toMatch(/^A b a \| B c/)
   expect(moved('b', 'B')).toMatch(/^A a b \| B c/)
   expect(moved('b', 'a', true)).toMatch(/^A b a \| B c/)
+  expect(moved('b', 'a', false, onePageEach)).toMatch(/^A \| b \| a \| B c/)
+  expect(moved('b', 'a', true, onePageEach)).toMatch(/^A \| b \| a \| B c/)
 })
 
 test('dots stand between the syllables of long English words, also of those just typed', () => {

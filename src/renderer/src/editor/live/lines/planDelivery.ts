@@ -137,13 +137,16 @@ function moveOfLate({ text, ids, beside, isBehind }: LateWords, letters: readonl
   return place ? [{ at: place.after + Number(isBehind), letters: made }] : []
 }
 
-/** Where the line of a letter ends by now; null if it is gone. */
-function endOfLine(letters: readonly Letter[], letter: Letter): number | null {
+/** Where the line that a letter ended ends by now, before what has been joined to it; null if it is gone. */
+function endOfLine(letters: readonly Letter[], letter: Letter, successors: Successors): number | null {
   const start = letters
     .slice(0, letters.indexOf(letter))
     .findLastIndex(({ char, before }) => char === LINE && before >= 0)
   if (start < 0 || letters[start].after < 0) return null
-  const next = letters.findIndex(({ char, after }, i) => i > start && char.length > 1 && after >= 0)
+  const joined = new Set(letters.slice(letters.indexOf(letter)).map(each => successors.get(each)))
+  const next = letters.findIndex(
+    (each, i) => i > start && each.after >= 0 && (each.char.length > 1 || joined.has(each)),
+  )
   const own = letters.slice(start, next < 0 ? undefined : next)
   return own.findLast(({ after }) => after >= 0)!.after + 1
 }
@@ -188,7 +191,7 @@ const caretFinder =
     if (beside) return beside
     // Others have written over the end of the line, where he was.
     const isAtLostEnd = left.char !== LINE && right?.before !== pos && !successors.get(left)
-    const end = isAtLostEnd ? endOfLine(letters, left) : null
+    const end = isAtLostEnd ? endOfLine(letters, left, successors) : null
     if (end !== null) return { at: end, offset: 0 }
     const place = placeOf(at, letters, successors)
     return place && { at: positionOf(place), offset: 0 }

@@ -3,7 +3,7 @@ import { cleanDesign } from '../../../design'
 import { type BandKind, type DocLayout, PAGE_OF_PAGES, pageDimensions } from '../../../pageLayout/model'
 import { SIDE_MARKS } from '../../../pageLayout/model/bandWords'
 import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
-import { bandLine, type PageNumber, writeSlot } from '../../bandLines'
+import { bandLine, bandWidth, type PageNumber, writeSlot } from '../../bandLines'
 import { loadImage } from '../../pictures'
 import { countKey, type OwnCount, textWidth } from '../../sections'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
@@ -109,6 +109,7 @@ interface Band {
   rtl: boolean
   hasMiddle: boolean
   runs: string
+  lines: number // that its words take
 }
 
 /** The title and the date as fields, which go on with their file. Null without text. */
@@ -122,13 +123,14 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
     page: () => pageNumber(layout, line?.rtl === true),
     number: (kind: PageNumber) => BAND_FIELDS[kind](title, false),
   }
-  return (
-    line && {
-      rtl: line.rtl,
-      hasMiddle: line.slots.length > 2,
-      runs: line.slots.map(slot => writeSlot(slot, write)).join(runXml('<w:tab/>')),
-    }
-  )
+  if (!line) return null
+  const words = line.slots.map(({ text }) => text.replaceAll('{title}', title)).join('')
+  return {
+    rtl: line.rtl,
+    hasMiddle: line.slots.length > 2,
+    lines: Math.ceil(bandWidth(words) / textWidth(layout)),
+    runs: line.slots.map(slot => writeSlot(slot, write)).join(runXml('<w:tab/>')),
+  }
 }
 
 function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout, isLineRtl: boolean): string {
@@ -153,7 +155,7 @@ const BORDER = 95 // twips, of `BAND_BORDER` with its distance
  * On the first page of a section that begins on an odd or even page, LibreOffice lets the text begin right below the header, and
  * it ends the section with that page when it saves the file. A header that reaches to the text by itself leaves both whole.
  */
-function wholeRoom({ input }: DocxWriteContext, kind: BandKind, hasLine: boolean): string {
+function wholeRoom({ input }: DocxWriteContext, kind: BandKind, hasLine: boolean, lines = 1): string {
   const { doc, layout } = input
   if (!doc.content.some(({ attrs }) => attrs?.kind === 'oddPage' || attrs?.kind === 'evenPage')) return ''
   const { marginTop, headerDistance, marginBottom, footerDistance } = layout
@@ -161,7 +163,7 @@ function wholeRoom({ input }: DocxWriteContext, kind: BandKind, hasLine: boolean
     kind === 'header'
       ? [marginTop, headerDistance, 'after', 'before']
       : [marginBottom, footerDistance, 'before', 'after']
-  const rest = twips(margin) - edgeDistance(distance) - LINE - (hasLine ? BORDER : 0)
+  const rest = twips(margin) - edgeDistance(distance) - lines * LINE - (hasLine ? BORDER : 0)
   return rest < 0 ? '' : `w:${other}="0" w:${side}="${rest}" w:line="${LINE}" w:lineRule="exact"`
 }
 
@@ -171,7 +173,7 @@ function bandXml(context: DocxWriteContext, kind: BandKind, band: Band | null, m
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
   const side = kind === 'header' ? 'bottom' : 'top'
   const hasMiddle = band?.hasMiddle !== false
-  const spacing = context.dressBand ? '' : wholeRoom(context, kind, hasLine)
+  const spacing = context.dressBand ? '' : wholeRoom(context, kind, hasLine, band?.lines)
   const properties = paragraphProps({
     pStyle: value(PARAGRAPH_STYLES[kind].id),
     suppressLineNumbers: '',
