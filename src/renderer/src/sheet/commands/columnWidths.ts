@@ -17,7 +17,7 @@ import { moveLog, onMove } from '../model/together/moves'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
 import type { OpenListener } from './entries'
-import { followHeights } from './rowHeights'
+import { type EarlierCells, followHeights } from './rowHeights'
 import { span } from './selection'
 
 /** Letters are narrower than this, in font sizes. */
@@ -288,7 +288,7 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
       }
       book.undo.completing(() => {
         book.transact(widen)
-        followHeights(ctl, written, resized, formulasInView(ctl).filter(isNew))
+        followHeights(ctl, { written, earlier, resized, results: formulasInView(ctl).filter(isNew) })
       })
     },
   }
@@ -296,9 +296,6 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
 
 /** A step that moves more cells than this, as a sort or a new row does, writes few of its own. */
 const MOST_MOVED = 1000
-
-/** What the cells were before a step first wrote them. */
-type EarlierCells = ReadonlyMap<CellKey, { oldValue?: CellRecord }>
 
 function noteCells(
   book: Workbook,

@@ -3,7 +3,7 @@
 
 import { LINES_MARGIN, lineCount, mayBreak, TALLEST, textHeight } from '../cellLook'
 import { key, unkey } from '../model/address'
-import type { CellKey, CellPosition } from '../model/records'
+import type { CellKey, CellPosition, CellRecord } from '../model/records'
 import type { Steps } from '../model/slices'
 import { shownText } from '../model/text/cellText'
 import type { Sheet } from '../model/workbook'
@@ -24,6 +24,7 @@ function needOf({ calc }: SheetController, sheet: Sheet, r: number, lastUsed: nu
     const area = sheet.mergeAt(r, c)
     if (area && (area.top < area.bottom || area.left < c)) continue
     const width = span(c, area?.right ?? c).reduce((sum, col) => sum + sheet.storedWidth(col), 0)
+    if (!width) continue
     const [text, style] = [shownText(sheet, calc, r, c), cell.s ?? {}]
     const lines = lineCount(text, style, width)
     need.height = Math.max(need.height, textHeight(text, style, lines))
@@ -51,74 +52,88 @@ export function* fittedHeights(
 /** More rows are not measured in one step. */
 const MOST_FITTED = 20_000
 
-const isLow = (height: number, row: number) => height - LINES_MARGIN > row
+/** What cells were before a step first wrote them. */
+export type EarlierCells = ReadonlyMap<CellKey, { oldValue?: CellRecord }>
 
-/** The rows of cells whose texts may take several lines, or whose letters are too large for the height that came with a file. */
-function rowsToFit(sheet: Sheet, keys: Iterable<CellKey>): Set<number> {
+const isLow = (height: number, row: number) => height - LINES_MARGIN > row
+const letterHeight = (cell?: CellRecord) => textHeight('', cell?.s ?? {}, 1)
+
+/**
+ * The rows of cells whose texts may take several lines, or did so before the step. In a row with the height of its file also of
+ * those whose letters are too large for it, or were larger.
+ */
+function rowsToFit(sheet: Sheet, keys: Iterable<CellKey>, earlier?: EarlierCells): number[] {
   const rows = new Set<number>()
   for (const k of keys) {
-    const { v, s = {} } = sheet.cells.get(k) ?? {}
     const [r] = unkey(k)
     const { h, auto } = sheet.rows.get(String(r)) ?? {}
-    if (h !== undefined && !auto) continue
-    if (mayBreak(v, s) || (h !== undefined && isLow(textHeight('', s, 1), h))) rows.add(r)
+    if (rows.has(r) || (h !== undefined && !auto)) continue
+    const [now, was] = [sheet.cells.get(k), earlier?.get(k)?.oldValue]
+    const isOther = () => isLow(letterHeight(now), h!) || isLow(letterHeight(was), letterHeight(now))
+    if (mayBreak(now?.v, now?.s) || mayBreak(was?.v, was?.s) || (h !== undefined && isOther())) rows.add(r)
     if (rows.size === MOST_FITTED) break
   }
-  return rows
+  return [...rows]
 }
 
-/** Above and below a result on screen that has changed, those of so many rows are looked at: they may have changed with it. */
+function* wrappedIn(sheet: Sheet, columns: Iterable<number>): Iterable<CellKey> {
+  const { row, col } = sheet.usedEnd()
+  const used = [...columns].filter(c => c <= col)
+  for (let r = 0; used.length && r <= row; r++)
+    for (const c of used) {
+      const cell = sheet.cell(r, c)
+      if (cell && mayBreak(cell.v, cell.s)) yield key(r, c)
+    }
+}
+
+/** Where a result on screen needs more lines, those of so many rows above and below may do so with it. */
 const BESIDE = 500
 
 function wrappedResults({ sheet, calc }: SheetController, changed: readonly CellPosition[]): CellKey[] {
-  const wrapped = changed.filter(({ r, c }) => mayBreak('', sheet.cell(r, c)?.s))
-  const { row } = sheet.usedEnd()
-  const beside = [...new Map(wrapped.map(({ r, c }) => [c, r]))].flatMap(([c, at]) =>
-    span(Math.max(0, at - BESIDE), Math.min(row, at + BESIDE)).flatMap(r => {
-      const { f, s = {} } = sheet.cell(r, c) ?? {}
-      if (!f || !mayBreak('', s)) return []
-      const text = shownText(sheet, calc, r, c)
-      const height = textHeight(text, s, lineCount(text, s, sheet.storedWidth(c)))
-      return isLow(height, sheet.rowHeight(r)) ? key(r, c) : []
-    }),
-  )
-  return [...wrapped.map(({ r, c }) => key(r, c)), ...beside]
-}
-
-/** The rows of a column with more texts of several lines stay as they are, whatever width it gets. */
-const MOST_BROKEN = 2000
-
-function brokenTexts(sheet: Sheet, c: number): CellKey[] {
-  const keys: CellKey[] = []
-  const { row } = sheet.usedEnd()
-  for (let r = 0; r <= row; r++) {
-    const { v, s } = sheet.cell(r, c) ?? {}
-    if (mayBreak(v, s)) keys.push(key(r, c))
-    if (keys.length > MOST_BROKEN) return []
+  const isCut = ({ r, c }: CellPosition) => {
+    const { f, s = {} } = sheet.cell(r, c) ?? {}
+    if (!f || !mayBreak('', s)) return false
+    const text = shownText(sheet, calc, r, c)
+    return isLow(textHeight(text, s, lineCount(text, s, sheet.storedWidth(c))), sheet.rowHeight(r))
   }
-  return keys
+  const { row } = sheet.usedEnd()
+  const beside = [...new Map(changed.filter(isCut).map(({ r, c }) => [c, r]))].flatMap(([c, at]) =>
+    span(Math.max(0, at - BESIDE), Math.min(row, at + BESIDE)).map(r => ({ r, c })),
+  )
+  const wrapped = changed.filter(({ r, c }) => mayBreak('', sheet.cell(r, c)?.s))
+  return [...wrapped, ...beside.filter(isCut)].map(({ r, c }) => key(r, c))
 }
 
-/** After a step that has written cells, given columns another width and changed results on screen. */
+export interface StepChanges {
+  written: ReadonlyMap<Sheet, Iterable<CellKey>>
+  earlier: ReadonlyMap<Sheet, EarlierCells>
+  /** Columns that have another width, or were hidden or shown. */
+  resized: ReadonlyMap<Sheet, Iterable<number>>
+  /** Other results on screen. */
+  results: readonly CellPosition[]
+}
+
 export function followHeights(
   ctl: SheetController,
-  written: ReadonlyMap<Sheet, Iterable<CellKey>>,
-  resized: ReadonlyMap<Sheet, Iterable<number>>,
-  changed: readonly CellPosition[],
+  { written, earlier, resized, results }: StepChanges,
 ): void {
   const { book } = ctl
   // Undo brings the heights back with the texts.
   if (book.undo.isReplay) return
-  const results = wrappedResults(ctl, changed)
-  for (const sheet of new Set([...written.keys(), ...resized.keys(), ctl.sheet])) {
-    const texts = [...(resized.get(sheet) ?? [])].flatMap(c => brokenTexts(sheet, c))
-    const keys = [...(written.get(sheet) ?? []), ...texts, ...(sheet === ctl.sheet ? results : [])]
+  const changed = new Map([[ctl.sheet, wrappedResults(ctl, results)]])
+  const fit = (sheet: Sheet) => {
+    const keys = function* () {
+      yield* written.get(sheet) ?? []
+      yield* changed.get(sheet) ?? []
+      yield* wrappedIn(sheet, resized.get(sheet) ?? [])
+    }
     const { col } = sheet.usedEnd()
-    const heights = [...rowsToFit(sheet, keys)].map(r => {
+    const heights = rowsToFit(sheet, keys(), earlier.get(sheet)).map(r => {
       const { height, isTall } = needOf(ctl, sheet, r, col)
       return [r, isTall && height > sheet.usualHeight ? Math.min(TALLEST, Math.round(height)) : null] as const
     })
     const others = heights.filter(([r, h]) => (sheet.rows.get(String(r))?.h ?? null) !== h)
     if (others.length) book.transact(() => others.forEach(([r, h]) => void book.fitRow(sheet, r, h)))
   }
+  new Set([...written.keys(), ...resized.keys(), ctl.sheet]).forEach(fit)
 }

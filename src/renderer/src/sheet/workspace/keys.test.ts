@@ -768,6 +768,26 @@ test('a row follows its lines and letters from the height of its file, but not f
   expect(tall()).toEqual([false, false, true, false])
   cmd.undo()
   expect(tall()).toEqual([true, false, true, false])
+  sheet.rows.set('2', { h: 47, auto: true }) // as it was saved with these letters
+  select('A3')
+  cmd.setStyle({ size: 11 })
+  select('A1')
+  cmd.setStyle({ wrap: undefined })
+  expect(tall()).toEqual([false, false, false, false])
+})
+
+test('texts in a hidden column ask for no lines until it is shown', () => {
+  const { sheet, cmd, select, keys } = desk([['x', 'a title that goes on for some lines']])
+  select('B1')
+  cmd.setStyle({ wrap: true })
+  const tall = sheet.rowHeight(0)
+  cmd.hide('cols', true)
+  select('A1')
+  keys('y[Enter]')
+  expect([tall > sheet.usualHeight, sheet.rowHeight(0)]).toEqual([true, sheet.usualHeight])
+  select('A1:C1')
+  cmd.hide('cols', false)
+  expect(sheet.rowHeight(0)).toBe(tall)
 })
 
 test('a row shows all lines of a result that another cell changes, on screen and beside it', () => {
