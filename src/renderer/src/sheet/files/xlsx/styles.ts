@@ -58,10 +58,10 @@ const showsTicks = (code: string) => code.replace(/["\\]/g, '') === TICKS.replac
 const SINGLE_SIGNS = /"[^"]*"|[_*].|((?:\\[\p{L}\p{N}\p{Sc}\p{So}])+)/gu
 
 /** A format with its texts in quotes, as this program writes them: LibreOffice turns "£" into \£. */
-const codeIn = (element: XmlElement | undefined): string =>
-  attribute(element, 'formatCode').replace(SINGLE_SIGNS, (part, signs?: string) =>
-    signs ? `"${signs.replaceAll('\\', '')}"` : part,
-  )
+export const withQuotes = (code: string): string =>
+  code.replace(SINGLE_SIGNS, (part, signs?: string) => (signs ? `"${signs.replaceAll('\\', '')}"` : part))
+
+const codeIn = (element: XmlElement | undefined): string => withQuotes(attribute(element, 'formatCode'))
 
 /** The last of the format numbers that every program knows. */
 const LAST_BUILT_IN = 49

@@ -6,6 +6,7 @@ import { cellName, key, unkey } from '../../../model/address'
 import type { BookData, CellRecord, CellStyle, CellValue, TableDef } from '../../../model/records'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
 import { readAgain } from '..'
+import { withQuotes } from '../styles'
 import { OF_DATA_TABLE } from './cells'
 import type { KeptFile } from './file'
 import type { Then } from './then'
@@ -129,8 +130,15 @@ function saysSame(read: CellRecord, { v, f }: CellRecord, result: CellValue | un
   return !!read.f || read.v === result
 }
 
-/** At the bottom is where all cells have their texts: documents of earlier versions still say it, and reading no longer does. */
-const plain = (look: CellStyle = {}) => (look.va === 'bottom' ? { ...look, va: undefined } : look)
+/**
+ * As reading has it now: documents of earlier versions still say "bottom", where all cells have their texts, and have the
+ * formats of a file in its own words.
+ */
+const plain = ({ va, fmt, ...look }: CellStyle = {}): CellStyle => ({
+  ...look,
+  va: va === 'bottom' ? undefined : va,
+  fmt: fmt && withQuotes(fmt),
+})
 
 /** Records of the same look are shared, so each pair is compared once. */
 function comparedLooks() {

@@ -1460,19 +1460,26 @@ describe('rows and columns that came or went', () => {
   })
 })
 
-test('a file from an earlier version, which read "bottom" as a look, is still written into after rows came', async () => {
-  const styles = `<styleSheet xmlns="${MAIN}"><cellXfs><xf/><xf><alignment vertical="bottom"/></xf></cellXfs></styleSheet>`
-  const rows = '<row r="1"><c r="A1" s="1"><v>1</v></c></row>'
-  const { book: data, carried } = await readXlsx(fileOf({ rows, more: { 'xl/styles.xml': styles } }))
-  const { read, anchors } = openBaseline(carried!.asRead!)!
-  for (const { sheets } of [data, read]) sheets[0].cells!['0,0'].s = { va: 'bottom' }
-  const book = new Workbook(new Y.Doc())
-  loadBookData(book, data, 'seed')
-  shiftLines(book, book.sheets()[0], { axis: 'rows', at: 0, count: 1 })
-  const asRead = packBaseline(read, anchors)
-  const written = await savedXlsx(snapshotFor(book, new Calc(book)), 'xlsx', { ...carried!, asRead })
-  expect(written.isOriginal).toBe(true)
-})
+test.each([
+  ['bottom', '<xf><alignment vertical="bottom"/></xf>', { va: 'bottom' }],
+  ['\\£', '<xf numFmtId="164"/>', { fmt: '\\£0' }],
+] as const)(
+  'a file from an earlier version, which read "%s" as a look, is still written into after rows came',
+  async (_, xf, look) => {
+    const format = '<numFmts><numFmt numFmtId="164" formatCode="\\£0"/></numFmts>'
+    const styles = `<styleSheet xmlns="${MAIN}">${format}<cellXfs><xf/>${xf}</cellXfs></styleSheet>`
+    const rows = '<row r="1"><c r="A1" s="1"><v>1</v></c></row>'
+    const { book: data, carried } = await readXlsx(fileOf({ rows, more: { 'xl/styles.xml': styles } }))
+    const { read, anchors } = openBaseline(carried!.asRead!)!
+    for (const { sheets } of [data, read]) sheets[0].cells!['0,0'].s = look
+    const book = new Workbook(new Y.Doc())
+    loadBookData(book, data, 'seed')
+    shiftLines(book, book.sheets()[0], { axis: 'rows', at: 0, count: 1 })
+    const asRead = packBaseline(read, anchors)
+    const written = await savedXlsx(snapshotFor(book, new Calc(book)), 'xlsx', { ...carried!, asRead })
+    expect(written.isOriginal).toBe(true)
+  },
+)
 
 test('a turned weekday is seen whole in a row that another program made for a shorter name', async () => {
   const row = (r: number, isSet: number) =>
