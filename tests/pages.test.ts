@@ -231,15 +231,20 @@ describe('on paper as on screen', () => {
     expect(lines.slice(0, 2)).toEqual([expect.stringContaining('none'), '3px solid rgb(255, 0, 0)'])
   })
 
-  test('a box of several paragraphs may go on over a page that an edit has moved into it', async () => {
-    const boxed = Array.from({ length: 5 }, (_, i) => ({ ...paragraph(`box${i}`), attrs: { border: 'box' } }))
+  test.each<[string, (i: number) => NodeJson]>([
+    ['paragraphs in one box', i => ({ ...paragraph(`part${i}`), attrs: { border: 'box' } })],
+    [
+      'points on two levels',
+      i => ({ ...blockOf('a list', [`part${i}`]), attrs: { indent: i % 2 ? 24 : null } }),
+    ],
+  ])('a page that an edit ends between %s is as high as the others', async (_name, part) => {
     const above = { ...paragraph('above'), attrs: { spaceBefore: 840 } }
-    await openContent([above, { type: 'pageBreak' }, ...boxed])
+    await openContent([above, { type: 'pageBreak' }, ...[0, 1, 2, 3, 4].map(part)])
     const pos = await book.call<number>('startOf', 1)
     await book.call('run', 'deleteRange', { from: pos, to: pos + 1 })
     await book.call('settled')
     const { steps, starts } = await book.call<PageFacts>('facts')
-    expect(starts.at(-1)).toMatch(/^box[1-4]/)
+    expect(starts.at(-1)).toMatch(/^part[1-4]/)
     expect(await book.print()).toHaveLength(2)
     expect(steps[0]).toBeCloseTo(1141, 0)
   })

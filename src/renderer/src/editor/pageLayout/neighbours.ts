@@ -5,15 +5,25 @@ import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { cached } from '../../../../common/cached'
 import { sparseSet } from '../positions'
+import { isList } from './model/flow'
 
 /** A break stands on the page that it ends, right under the last line: the block above it leaves no room there. */
 const ABOVE_BREAK = 'above-page-break'
-/** Of paragraphs that share a box, as they do in a Word file, unless one of them stands in. */
-const BOX_GOES_ON = 'box-goes-on'
-const IN_BOX = 'in-box'
+/** Nothing parts the block from the next one, or from the last. */
+const JOINS_NEXT = 'joins-next'
+const JOINS_LAST = 'joins-last'
 
 const isBoxed = ({ attrs }: PmNode) => attrs.border === 'box'
 const isInset = ({ attrs }: PmNode) => !!(attrs.indent || attrs.indentRight)
+
+/**
+ * Paragraphs share one box, as they do in a Word file, unless one of them stands in. Points that stand by themselves on a
+ * deeper level are as close to the items around them as in one list.
+ */
+const areJoined = (above: PmNode, below: PmNode): boolean =>
+  isList(above)
+    ? isList(below) && (isInset(above) || isInset(below))
+    : isBoxed(above) && isBoxed(below) && isInset(above) === isInset(below)
 
 /** By the block's place among those of the document. */
 export const neighbourLooks = cached(({ children }: PmNode): ReadonlyMap<number, string> => {
@@ -22,9 +32,9 @@ export const neighbourLooks = cached(({ children }: PmNode): ReadonlyMap<number,
   for (let i = 1; i < children.length; i++) {
     const [above, below] = [children[i - 1], children[i]]
     if (below.type.name === 'pageBreak') add(i - 1, ABOVE_BREAK)
-    if (!isBoxed(above) || !isBoxed(below) || isInset(above) !== isInset(below)) continue
-    add(i - 1, BOX_GOES_ON)
-    add(i, IN_BOX)
+    if (!areJoined(above, below)) continue
+    add(i - 1, JOINS_NEXT)
+    add(i, JOINS_LAST)
   }
   return looks
 })
