@@ -21,10 +21,10 @@ function plainLooks({ doc, selection: { from } }: EditorState): readonly Mark[] 
   return (before ?? after)?.marks ?? []
 }
 
-/** In the colour of the plain words, where they had that of the link. */
-function withPlainColor(marks: readonly Mark[], was: readonly Mark[], plain: readonly Mark[]) {
-  const [style, old, around] = [marks, was, plain].map(each => markOf(each, 'textStyle'))
-  if (!style?.attrs.color || style.attrs.color !== old?.attrs.color) return marks
+/** In the colour of the plain words. */
+function withPlainColor(marks: readonly Mark[], plain: readonly Mark[]) {
+  const [style, around] = [marks, plain].map(each => markOf(each, 'textStyle'))
+  if (!style?.attrs.color) return marks
   const attrs = { ...style.attrs, color: around?.attrs.color ?? null }
   const others = style.removeFromSet(marks)
   const isPlain = Object.values(attrs).every(value => value === null)
@@ -42,10 +42,10 @@ function withLooks(
   end: number,
   looks: readonly Mark[],
 ): Transaction {
-  const start = Math.max(end, $from.start())
-  if (start < $from.pos) {
-    for (const mark of $from.nodeBefore?.marks ?? [])
-      if (!mark.isInSet(looks)) tr.removeMark(start, $from.pos, mark)
+  const typed = $from.nodeBefore
+  const start = Math.max(end, $from.pos - (typed?.nodeSize ?? 0))
+  if (typed && start < $from.pos) {
+    for (const mark of typed.marks) if (!mark.isInSet(looks)) tr.removeMark(start, $from.pos, mark)
     for (const mark of looks) tr.addMark(start, $from.pos, mark)
   }
   return tr.setStoredMarks(looks)
@@ -57,10 +57,12 @@ export const BehindLinks = Extension.create({
     new Plugin({
       appendTransaction(transactions, before, state) {
         const [was, marks] = [before, state].map(nextLooks)
-        const isLeft = markOf(was, 'link') && !markOf(marks, 'link')
+        const link = markOf(was, 'link')
+        // What is pasted there has looks of its own.
+        const isLeft = link && Mark.sameSet(marks, link.removeFromSet(was))
         if (!isLeft || !transactions.some(({ docChanged }) => docChanged)) return null
         const plain = plainLooks(before)
-        const next = withPlainLine(withPlainColor(marks, was, plain), plain)
+        const next = withPlainLine(withPlainColor(marks, plain), plain)
         return Mark.sameSet(marks, next) ? null : withLooks(state, before.selection.from, next)
       },
     }),

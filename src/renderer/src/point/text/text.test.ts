@@ -581,3 +581,17 @@ test('what is typed behind a coloured and underlined link, or below it, looks as
     expect(typed([lined, link], key)).toEqual([words, 'textStyle', 'underline'])
   }
 })
+
+test('what is pasted behind a link keeps its own looks', () => {
+  const link = [{ type: 'link', attrs: { href: 'https://example.org' } }, { type: 'underline' }]
+  const content = paragraph({ type: 'text', text: 'page', marks: link })
+  const editor = new Editor({ extensions: textExtensions(), content })
+  editor.commands.setTextSelection(5)
+  editor.view.pasteHTML('<p>: one <b><u>two</u></b></p>')
+  const pasted = (editor.getJSON().content as RichText[])[0].content!.slice(1)
+  editor.destroy()
+  expect(pasted.map(({ text, marks = [] }) => [text, ...marks.map(({ type }) => type)])).toEqual([
+    [': one '],
+    ['two', 'bold', 'underline'],
+  ])
+})
