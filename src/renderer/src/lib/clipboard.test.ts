@@ -55,6 +55,12 @@ test.each([
   expect(cellsIn({ text: '', html })?.[0][0].text).toBe(expected)
 })
 
+test('what stands raised behind a number is none of its digits', () => {
+  const html =
+    '<table><tr><td>1465<sup data-note-ref="n">3</sup></td><td>10<sup>−6</sup></td><td>1<sup>er</sup></td></tr></table>'
+  expect(cellsIn({ text: '', html })?.[0].map(({ text }) => text)).toEqual(['1465', '10⁻⁶', '1er'])
+})
+
 test('a heading over several columns says so', () => {
   const html = '<table><tr><td colspan="2">Visits</td></tr><tr><td>a</td><td>b</td></tr></table>'
   expect(cellsIn({ text: '', html })?.[0]).toEqual([{ text: 'Visits', cols: 2 }, { text: '' }])

@@ -229,6 +229,19 @@ export function partLines(within: ParentNode, sign: ' ' | '\n'): void {
   }
 }
 
+const RAISED: Record<string, string> = Object.fromEntries(
+  [...'0123456789+-−'].map((sign, i) => [sign, '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻'[i]]),
+)
+
+/** Signs that stand raised behind a number are none of its digits: 10⁶ would be read as 106. Numbers of notes stay behind, as the notes do. */
+function keepRaised(cell: HTMLElement): void {
+  for (const note of cell.querySelectorAll('[data-note-ref]')) note.remove()
+  for (const raised of cell.querySelectorAll('sup')) {
+    const signs = [...latinDigits(raised.textContent.trim())].map(sign => RAISED[sign])
+    if (signs.every(Boolean)) raised.replaceWith(signs.join(''))
+  }
+}
+
 /** Its texts and slides mean the lines of their cells; those of web pages lie as the markup does. */
 const OF_THIS_PROGRAM = '[data-pm-slice], [data-slidmere]'
 
@@ -246,6 +259,7 @@ function readCell(cell: HTMLTableCellElement): ClipCell {
     ...(number !== undefined && { number }),
     ...(ownNumber && { ownNumber }),
   }
+  keepRaised(cell)
   const isOurs = cell.closest(OF_THIS_PROGRAM) !== null
   if (cell.firstElementChild) partLines(cell, exact === undefined && !isOurs ? ' ' : '\n')
   if (exact !== undefined) return { text: cell.textContent, exact, ...look }

@@ -75,8 +75,21 @@ const ParagraphLooks = Extension.create({
 const Raised = Mark.create({
   name: 'raised',
   priority: 1,
-  addAttributes: () => ({ by: { default: 30, parseHTML: element => Number(element.dataset.raised) || 30 } }),
-  parseHTML: () => [{ tag: 'span[data-raised]' }],
+  addAttributes: () => ({
+    by: {
+      default: 30,
+      parseHTML: element => Number(element.dataset.raised) || (element.matches('sub') ? -25 : 30),
+    },
+  }),
+  // The number of a note stays behind, as the note does.
+  parseHTML: () => [
+    { tag: '[data-note-ref]', ignore: true },
+    { tag: 'span[data-raised]' },
+    { tag: 'sup' },
+    { tag: 'sub' },
+    { style: 'vertical-align=super', attrs: { by: 30 } },
+    { style: 'vertical-align=sub', attrs: { by: -25 } },
+  ],
   renderHTML: ({ mark: { attrs } }) => ['span', { 'data-raised': attrs.by, style: raisedStyle(attrs.by) }, 0],
 })
 

@@ -178,6 +178,18 @@ test('of an open box, the lines that are highlighted get a look, and of a whole 
   expect(looks(centred)).toEqual(['center', 'center', 'center'])
 })
 
+test('pasted letters stay raised or lowered, and the numbers of notes stay behind', () => {
+  const html = '<p>1949<sup data-note-ref="n">3</sup>, 10<sup>6</sup> H<sub>2</sub>O</p>'
+  const [line] = changeAll(undefined, ({ view }) => view.pasteHTML(html)).content!
+  expect(line.content!.map(({ text, marks }) => [text, marks?.[0].attrs?.by])).toEqual([
+    ['1949, 10', undefined],
+    ['6', 30],
+    [' H', undefined],
+    ['2', -25],
+    ['O', undefined],
+  ])
+})
+
 test('the cleaner keeps all that the editor can write', () => {
   const written = changeAll(textOf(['one', 'two']), editor =>
     editor

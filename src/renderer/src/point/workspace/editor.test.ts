@@ -111,6 +111,9 @@ test('the first letter goes into the selected text, and with nothing selected in
   editor.deck.updateEl('one', 'c', { ph: 'title' })
   editor.deck.updateEl('one', 'd', { ph: 'body', text: undefined })
   expect(write()).toBe('d')
+  editor.edit(null)
+  runKeys(editor.lists.slideListKeys, editor, new KeyboardEvent('keydown', { key: 'س' }))
+  expect(editor.state.editingId).toBe('d')
 })
 
 test('with Ctrl, the arrow keys of the slide list move the slide, no further than its ends', () => {

@@ -2,7 +2,7 @@
 
 import { HOME_TAB, joinGroups, type Lists, VIEW_TAB } from '../commands'
 import { automationSlice } from '../tools/automation'
-import { CANVAS_KEYS, MasterAreas, TEXT_OPENER, TYPING_KEYS, WorkColumn } from '../tools/canvas'
+import { CANVAS_KEYS, FIRST_LETTER, MasterAreas, TEXT_OPENER, TYPING_KEYS, WorkColumn } from '../tools/canvas'
 import { clipboardCommands } from '../tools/clipboard'
 import {
   CommentsButton,
@@ -250,7 +250,7 @@ export const LISTS: Lists = {
   openers: [DRAWING_OPENER, TEXT_OPENER],
 
   canvasKeys: [...TYPING_KEYS, ...LETTER_KEYS, CLOSE_FIND_KEY, ...CANVAS_KEYS],
-  slideListKeys: SLIDE_LIST_KEYS,
+  slideListKeys: [...SLIDE_LIST_KEYS, FIRST_LETTER],
   windowKeys: [
     ...SHOW_KEYS,
     MOVE_SPLIT_KEYS,

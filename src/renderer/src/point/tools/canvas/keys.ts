@@ -54,12 +54,13 @@ const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && !altKey && !/^[A-Z]\w+$/.test(key)
 
 /** What a first letter goes into: the selected text, or with nothing selected the first box that waits for one. */
-function awaitsLetter({ controller: { slide, selection } }: KeyPress): SlideElement | undefined {
+function awaitsLetter({ controller: { slide, selection, state } }: KeyPress): SlideElement | undefined {
+  if (state.view === 'sorter') return undefined
   if (selection.length) return selection.find(el => selection.length === 1 && textKind(el))
   return slide?.els.find(el => el.ph && !el.hide && textKind(el) && !plainText(el.text))
 }
 
-const FIRST_LETTER: KeyEntry = {
+export const FIRST_LETTER: KeyEntry = {
   keepDefault: true,
   when: press => writes(press.event) && !!awaitsLetter(press),
   run: press => flushSync(() => press.controller.edit(awaitsLetter(press)!.id)),

@@ -10,6 +10,7 @@ import {
   type Clip,
   type ClipCell,
   cellsIn,
+  parseHtml,
   readClip,
   sideIn,
   writeClip,
@@ -208,11 +209,14 @@ function drawingFrom({ deck, theme }: Controller, { drawing, width, height }: Cl
   }
 }
 
-/** Lists stay lists, as in a box that is open. */
+/** As in a box that is open. */
 const wordsFrom = (html: string): RichText => changeAll(undefined, ({ view }) => view.pasteHTML(html))
 
+/** Lists stay lists, and 10⁶ is not 106. */
+const KEPT = 'li, sub, sup:not([data-note-ref])'
+
 const wordsIn = (text: string, { html }: Clip): RichText =>
-  /<li\b/i.test(html) ? wordsFrom(html) : textOf(text.replace(/\n$/, '').split('\n'))
+  parseHtml(html).querySelector(KEPT) ? wordsFrom(html) : textOf(text.replace(/\n$/, '').split('\n'))
 
 function pasteText(controller: Controller, words: RichText, slideId: string, y = 200): void {
   const { deck, dir, stage } = controller
