@@ -287,6 +287,14 @@ describe('workbooks', () => {
     expect(others.map(totalsOf)).toEqual(others.map(() => undefined))
   })
 
+  test('whose missing mark is the average of those above gets a letter, the averages below the list get none', () => {
+    const mark = (row: number, code: string) =>
+      `${cell(`A${row}`, 'x')}<c r="B${row}"><f>${code}</f><v>3</v></c>`
+    const marks = [mark(3, 'ROUND(AVERAGE(B1:B2),0)'), mark(5, 'AVERAGE(B1:B4)'), mark(6, 'MAX(B1:B4)')]
+    const cells = [cell('A2', 'x'), marks[0], cell('A4', 'x'), marks[1], marks[2], cell('A8', 'x')].join('')
+    expect(xlsxTables(workbook('', { a: sheet(cells) }))[0].totals).toEqual([3, 4])
+  })
+
   test('a time is written as one', () => {
     const file = workbook('', { a: sheet(cell('A1', 0.40625, ' s="2"')) })
     expect(xlsxTables(file)[0].rows).toEqual([['9:45']])
