@@ -304,6 +304,24 @@ test('rules that cover a list by pieces are one after a sort, and those of a sin
   expect(sheet.field('validations')?.map(each => rangeName(each.range))).toEqual(['A2:A5'])
 })
 
+test('rules side by side go along with their records where one rule would fall into too many parts', async () => {
+  const records = Array.from({ length: 900 }, (_, i) => [
+    Math.round(1e6 * Math.sin(i * i)),
+    i < 350 ? 'mine' : 'other',
+  ])
+  const { book, sheet, cmd, select } = open([['No.', 'Whose'], ...records])
+  const validations = ['A2:A176', 'A177:A351'].map(on => ({
+    type: 'list' as const,
+    a: '1,2',
+    range: range(on),
+  }))
+  book.setSheet(sheet.id, { validations })
+  select('A3')
+  await cmd.sort(false)
+  const rows = sheet.field('validations')!.flatMap(({ range: { top, bottom } }) => span(top, bottom))
+  expect([rows.length, new Set(rows.map(r => sheet.cell(r, 1)?.v))]).toEqual([350, new Set(['mine'])])
+})
+
 test('after a word was taken back and typed anew, Enter still leads to where the record began', () => {
   const { ctl, cmd, select } = screenOf(bookOf([['Code', 'Name', 'Stock']]).book)
   select('A2')

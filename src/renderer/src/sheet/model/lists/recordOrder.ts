@@ -14,7 +14,7 @@ import { orderHiding } from './storedHiding'
 
 export type OrderMove = Extract<Move, { kind: 'order' }>
 
-/** A rule that would fall into more parts stays where it is. */
+/** A rule that would fall into more parts stays where it is, but those that cover its cells by pieces go along. */
 const MOST_PARTS = 200
 
 /** A merged area in one row goes along with it. One over several rows would cover cells of others. */
@@ -83,11 +83,13 @@ function moveRules<R extends CondRule | ValidationRule>(
   // Those that compare the cells of their range with each other belong to the column.
   const partsOf = (rule: R) => ('kind' in rule && isComparing(rule) ? null : partsAfter(rule.range, move))
   if (!rules.some(partsOf)) return null
-  return joinedRules(rules, isSame, ruleOn).flatMap(
-    rule =>
-      partsOf(rule)?.map((range, i) =>
-        ruleOn(i && 'id' in rule ? { ...rule, id: newId() } : rule, range),
-      ) ?? [rule],
+  const withParts = (each: readonly R[]) => each.map(rule => ({ rule, parts: partsOf(rule) ?? [] }))
+  const isTorn = ({ parts }: { parts: readonly CellRange[] }) => parts.length > MOST_PARTS
+  const joined = withParts(joinedRules(rules, isSame, ruleOn))
+  return (joined.some(isTorn) ? withParts(rules) : joined).flatMap(({ rule, parts }) =>
+    !parts.length || isTorn({ parts })
+      ? [rule]
+      : parts.map((range, i) => ruleOn(i && 'id' in rule ? { ...rule, id: newId() } : rule, range)),
   )
 }
 
@@ -109,7 +111,6 @@ function partsAfter(range: CellRange, { range: list, order }: OrderMove): CellRa
     else runs.push({ top: r, left, bottom: r, right })
   }
   if (runs.length === 1 && runs[0].top === top && runs[0].bottom === bottom) return null
-  if (runs.length > MOST_PARTS) return null
   const around = [
     { ...range, bottom: top - 1 },
     { ...range, top, bottom, right: left - 1 },
