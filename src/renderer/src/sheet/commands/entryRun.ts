@@ -1,5 +1,6 @@
-// Entries typed one after another, often from paper. Each is meant for the cell that stood next when the user began to type, in
-// whichever direction his keys lead: what others sort, filter, insert, move or delete between two of them leads none astray.
+// Entries made one after another, whether typed, ticked or pasted, and often from paper. Each is meant for the cell that stood next
+// when the user began, in whichever direction his keys lead: what others sort, filter, insert, move or delete between two of them
+// leads none astray.
 
 import { key, unkey } from '../model/address'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'

@@ -3,6 +3,7 @@
 import type { ProtectAction } from '../model/protection'
 import type { SheetCommands } from './contract'
 import type { SheetController } from './controller'
+import { isOneCell } from './selection'
 
 /**
  * An action that the sheet's protection must allow; "never": not on a protected sheet; "structure": not in a workbook
@@ -16,6 +17,8 @@ export interface Operation<Args extends unknown[], Result> {
   commits?: boolean
   /** It works on one block of cells: with several selected areas it does nothing, and the user is told. */
   onOneArea?: boolean | ((...args: Args) => boolean)
+  /** What it writes in the selected cell is an entry: others follow in the cells that stood next (`EntryRun`). */
+  isEntry?: boolean
   /** About how many cells it writes. With many it runs a moment later, behind the waiting sign. */
   size?: (ctl: SheetController, ...args: Args) => number
   /**
@@ -69,7 +72,8 @@ export function isOnOneArea(ctl: SheetController): boolean {
   return isOne
 }
 
-function gated(ctl: SheetController, { needs, commits, onOneArea, size, run }: Operation<any[], unknown>) {
+function gated(ctl: SheetController, operation: Operation<any[], unknown>) {
+  const { needs, commits, onOneArea, isEntry, size, run } = operation
   return (...args: unknown[]) => {
     const need = typeof needs === 'function' ? needs(...args) : needs
     if (!ctl.protection.permits(need)) return
@@ -77,6 +81,7 @@ function gated(ctl: SheetController, { needs, commits, onOneArea, size, run }: O
     if (takesOne && !isOnOneArea(ctl)) return
     if (commits && !ctl.editing.commit('none')) return
     const result = ctl.applyLarge(need, size?.(ctl, ...args) ?? 0, () => run(ctl, ...args))
+    if (isEntry && isOneCell(ctl.sheet, ctl.sel.range)) ctl.run.type(ctl.sheet)
     ctl.returnFocus()
     return result instanceof Promise ? ctl.returnFocusAfter(result) : result
   }

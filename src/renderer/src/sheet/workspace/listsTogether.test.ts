@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
 import { Line } from '../../lib/testing/line'
+import { onGridKey } from '../commands'
 import { parseRange } from '../model/address'
 import { copyRange, pasteClip } from '../model/clipboard'
 import { createTable } from '../model/lists/tableEdits'
@@ -271,6 +272,34 @@ test.each<[string, string, ...((cmd: Commands) => unknown)[]]>([
   for (const [name, price] of Object.entries(PRICES))
     expect([name, prices[name] ?? price + 1]).toEqual([name, price + 1])
 })
+
+test.each<[string, (cmd: Commands, at: number) => unknown]>([
+  ['ticks', (cmd, r) => cmd.toggleCheck(r, 1)],
+  ['empties', cmd => cmd.clear('contents')],
+  ['pastes into', cmd => cmd.pasteData('paid', '')],
+  ['fills', cmd => cmd.fill('right')],
+])(
+  'whoever %s one cell after another down a list comes to the articles that he knew when another sorts it',
+  (_how, mark) => {
+    const { here, there } = twoWindows([['Item', 'Done'], ...Object.keys(PRICES).map(name => [name, false])])
+    const [sami, rima] = [here, there].map(({ book }) => screenOf(book))
+    const known = Object.keys(PRICES).slice(0, 5)
+    const marked = () => {
+      const rows = typedIn(there.sheet).slice(1)
+      return rows.flatMap(([name, done]) => (done === false ? [] : [name])).toSorted()
+    }
+    sami.select('B2')
+    for (const name of known) {
+      if (name === 'glue') {
+        rima.select('A2')
+        rima.cmd.sort(false)
+      }
+      mark(sami.cmd, sami.ctl.sel.active.r)
+      onGridKey(sami.ctl, { key: 'ArrowDown', preventDefault: () => undefined } as KeyboardEvent)
+    }
+    expect(marked()).toEqual(known.toSorted())
+  },
+)
 
 describe('whoever types from paper while another changes the columns', () => {
   beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))

@@ -26,6 +26,7 @@ export const CELLS = commandGroup<CellCommands>({
   clear: {
     needs: 'cells',
     commits: true,
+    isEntry: true,
     size: ctl => Math.min(selectedSize(ctl), ctl.sheet.cells._map.size),
     run: clear,
   },
@@ -43,9 +44,9 @@ export const CELLS = commandGroup<CellCommands>({
     size: shiftedSize,
     run: remove,
   },
-  fill: { needs: 'cells', commits: true, size: selectedSize, run: fillDir },
+  fill: { needs: 'cells', commits: true, isEntry: true, size: selectedSize, run: fillDir },
   fillRange: { needs: 'cells', commits: true, size: (_, _from, to) => cellCount(to), run: fillRange },
-  toggleCheck: { needs: 'cells', run: toggleCheck },
+  toggleCheck: { needs: 'cells', isEntry: true, run: toggleCheck },
 })
 
 export const CELL_KEYS: readonly KeyBinding[] = [

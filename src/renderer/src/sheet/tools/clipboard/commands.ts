@@ -198,6 +198,7 @@ export const CLIPBOARD = commandGroup<ClipboardCommands>({
   pasteData: {
     needs: 'cells',
     commits: true,
+    isEntry: true,
     size(ctl, text, html) {
       const clip = ownCopy(ctl, text, html)
       return clip ? Math.max(cellCount(clip.range), selectedSize(ctl)) : text.length / FIELD_LENGTH

@@ -134,7 +134,10 @@ function pickFromList(ctl: SheetController): void {
   const corner = belowActiveCell(ctl)
   if (!entries.length || !corner) return
   // The entries are texts, also those that would read as a number or a formula.
-  const pick = (text: string) => typeInto(ctl, ctl.sheet, ctl.sel.active.r, ctl.sel.active.c, `'${text}`)
+  const pick = (text: string) => {
+    typeInto(ctl, ctl.sheet, ctl.sel.active.r, ctl.sel.active.c, `'${text}`)
+    ctl.run.type(ctl.sheet)
+  }
   ctl.openMenu(
     corner.x,
     corner.y,

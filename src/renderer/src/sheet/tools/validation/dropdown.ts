@@ -64,6 +64,7 @@ export function pickItem(ctl: SheetController, item: string): void {
   }
   ctl.editing.cancel()
   typeInto(ctl, ctl.sheet, r, c, item)
+  ctl.run.type(ctl.sheet)
 }
 
 function moveMark(ctl: SheetController, { key }: KeyboardEvent): void {
