@@ -94,7 +94,9 @@ function looksIn(box: NewElement, el: NewElement, old?: NewElement): ElementPatc
 /** What the new box looks like, where the text looked as the old layout has it. What was chosen for it stays. */
 function lookIn(box: NewElement, el: NewElement, old?: NewElement): ElementPatch {
   const align = SIDES.includes(el.align ?? '') ? undefined : el.align
-  const isLevelled = !!el.text && !!old && hasMixedSizes(el.text) && hasLevelSizes(el.text, el, old)
+  // A file that was saved here names the size of every word.
+  const isSized = hasOwnSizes(el.text) || hasMixedSizes(el.text)
+  const isLevelled = isSized && !!old && hasLevelSizes(el.text!, el, old)
   const text = isLevelled ? withoutStyles(el.text!, 'fontSize') : el.text
   const isMeasured = hasMixedSizes(text) && el.size !== old?.size // its sizes go together
   return {

@@ -4,6 +4,7 @@ import {
   type Deck,
   layoutBoxes,
   MASTER_ID,
+  type NewElement,
   plainText,
   type SlideData,
   type SlideElement,
@@ -167,13 +168,14 @@ test('a new slide looks like most others, also beside a cover that is made as th
 test('a slide from another design goes into the boxes of this one, but for what its author moved', () => {
   const old = layoutBoxes('twoContent', 1280)
   const words = textOf(['a', { text: 'as large as its layout has it', size: 22 }])
-  const [title, left, moved] = old.map((box, i) => ({ ...box, id: `${i}`, text: i ? words : textOf(['a']) }))
+  const asSaved = ({ size }: NewElement) => textOf([{ text: 'a', size }])
+  const [title, left, moved] = old.map((box, i) => ({ ...box, id: `${i}`, text: i ? words : asSaved(box) }))
   const boxes = old.map(box => ({ ...box, x: box.x + 10, size: 15, color: '#ffffff' }))
   for (const dir of ['ltr', 'rtl'] as const) {
     const els = [title, left, { ...moved, y: 300 }]
     const placed = placedAnew(deckWith([], { dir }), els, old, boxes)
     expect(els.map(el => placed.get(el))).toMatchObject([
-      { x: 90, color: '#ffffff', size: 15 },
+      { x: 90, color: '#ffffff', size: 15, text: textOf(['a']) },
       { x: 90, color: '#ffffff', size: 15, text: textOf(['a', 'as large as its layout has it']) },
       undefined,
     ])
