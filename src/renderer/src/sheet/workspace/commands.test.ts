@@ -304,6 +304,27 @@ test('rules that cover a list by pieces are one after a sort, and those of a sin
   expect(sheet.field('validations')?.map(each => rangeName(each.range))).toEqual(['A2:A5'])
 })
 
+test('the rows of a long list are as tall as their texts after a sort, but for those that somebody has given a height', async () => {
+  const wrapped = (v: string): CellRecord => ({ v, s: { wrap: true } })
+  const records = Array.from({ length: 600 }, (_, i) => [i, wrapped(i < 2 ? 'one\ntwo\nthree' : 'x')])
+  const { book, sheet, cmd, select } = open([['No.', 'Notes'], ...records])
+  select('B2:B3')
+  cmd.setStyle({ va: 'top' })
+  const [usual, tall] = [sheet.usualHeight, sheet.rowHeight(1)]
+  book.setRowHeight(sheet, [300], 30)
+  const heights = () => [1, 2, 300, 599, 600].map(r => sheet.rowHeight(r))
+  const before = heights()
+  select('A2')
+  await cmd.sort(true)
+  expect([tall > usual, before, heights()]).toEqual([
+    true,
+    [tall, tall, 30, usual, usual],
+    [usual, usual, 30, tall, tall],
+  ])
+  cmd.undo()
+  expect(heights()).toEqual(before)
+})
+
 test('rules side by side go along with their records where one rule would fall into too many parts', async () => {
   const records = Array.from({ length: 900 }, (_, i) => [
     Math.round(1e6 * Math.sin(i * i)),
