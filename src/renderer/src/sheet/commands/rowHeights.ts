@@ -78,7 +78,8 @@ function rowsToFit(sheet: Sheet, keys: Iterable<CellKey>, earlier?: EarlierCells
 
 function* wrappedIn(sheet: Sheet, columns: Iterable<number>): Iterable<CellKey> {
   const { row, col } = sheet.usedEnd()
-  const used = [...columns].filter(c => c <= col)
+  // Whoever hides a column sees no row change with it.
+  const used = [...columns].filter(c => c <= col && sheet.storedWidth(c) > 0)
   for (let r = 0; used.length && r <= row; r++)
     for (const c of used) {
       const cell = sheet.cell(r, c)
@@ -92,9 +93,10 @@ const BESIDE = 500
 function wrappedResults({ sheet, calc }: SheetController, changed: readonly CellPosition[]): CellKey[] {
   const isCut = ({ r, c }: CellPosition) => {
     const { f, s = {} } = sheet.cell(r, c) ?? {}
-    if (!f || !mayBreak('', s)) return false
+    const width = sheet.storedWidth(c)
+    if (!f || !width || !mayBreak('', s)) return false
     const text = shownText(sheet, calc, r, c)
-    return isLow(textHeight(text, s, lineCount(text, s, sheet.storedWidth(c))), sheet.rowHeight(r))
+    return isLow(textHeight(text, s, lineCount(text, s, width)), sheet.rowHeight(r))
   }
   const { row } = sheet.usedEnd()
   const beside = [...new Map(changed.filter(isCut).map(({ r, c }) => [c, r]))].flatMap(([c, at]) =>
@@ -107,7 +109,7 @@ function wrappedResults({ sheet, calc }: SheetController, changed: readonly Cell
 export interface StepChanges {
   written: ReadonlyMap<Sheet, Iterable<CellKey>>
   earlier: ReadonlyMap<Sheet, EarlierCells>
-  /** Columns that have another width, or were hidden or shown. */
+  /** Columns that have another width, or are shown again. */
   resized: ReadonlyMap<Sheet, Iterable<number>>
   /** Other results on screen. */
   results: readonly CellPosition[]

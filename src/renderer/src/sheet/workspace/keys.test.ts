@@ -776,15 +776,17 @@ test('a row follows its lines and letters from the height of its file, but not f
   expect(tall()).toEqual([false, false, false, false])
 })
 
-test('texts in a hidden column ask for no lines until it is shown', () => {
+test('rows stay as they are when a column is hidden, and what stands in it asks for no lines until it is shown', () => {
   const { sheet, cmd, select, keys } = desk([['x', 'a title that goes on for some lines']])
-  select('B1')
+  select('A1:B1')
   cmd.setStyle({ wrap: true })
   const tall = sheet.rowHeight(0)
+  select('B1')
   cmd.hide('cols', true)
+  expect([tall > sheet.usualHeight, sheet.rowHeight(0)]).toEqual([true, tall])
   select('A1')
   keys('y[Enter]')
-  expect([tall > sheet.usualHeight, sheet.rowHeight(0)]).toEqual([true, sheet.usualHeight])
+  expect(sheet.rowHeight(0)).toBe(sheet.usualHeight)
   select('A1:C1')
   cmd.hide('cols', false)
   expect(sheet.rowHeight(0)).toBe(tall)
