@@ -129,10 +129,12 @@ function withOwn(element: HTMLElement, outside: Around): Around {
   const around = { ...outside }
   around.color = colorOf(style.color || (isFont && attribute('color')) || '') ?? around.color
   around.family = fontsOf(style.fontFamily || (isFont && attribute('face')) || '') ?? around.family
+  // Raised letters are smaller than their line by themselves.
+  const isShare = element.matches('sub, sup') && /(em|%|smaller)$/.test(style.fontSize)
   around.size =
-    sizeOf(style.fontSize, around.size) ??
+    (isShare ? undefined : sizeOf(style.fontSize, around.size)) ??
     (isFont ? FONT_SIZES[Number(attribute('size')) - 1] : undefined) ??
-    (element.matches('h1, h2, h3, h4, h5, h6, sub, sup') ? undefined : around.size)
+    (element.matches('h1, h2, h3, h4, h5, h6') ? undefined : around.size)
   const ground = colorOf(style.backgroundColor || attribute('bgcolor'))
   const isPageGround = element.matches(SAYS_AROUND)
   if (isPageGround) style.removeProperty('background-color')

@@ -19,6 +19,9 @@ const looks = (node: NodeJson): Record<string, unknown> => {
   return Object.assign({}, ...(leaf.marks ?? []).map(({ type, attrs }) => ({ [type]: attrs ?? true })))
 }
 
+const looksOf = ({ marks = [] }: NodeJson) =>
+  Object.fromEntries(marks.map(({ type, attrs }) => [type, attrs?.fontSize ?? true]))
+
 test('colours, sizes and sides of style sheets, old attributes and blocks reach the text', () => {
   const content = read(`<style>p.red { color: #c00000 } #x { font-size: 24px } p { color: #111111 }</style>
     <p class="red">a</p><p id="x" align="center"><font color="#0000ff" face="Amiri">b</font></p>
@@ -37,6 +40,14 @@ test('colours, sizes and sides of style sheets, old attributes and blocks reach 
   expect(content[3].attrs).toMatchObject({ shading: '#deeaf6', border: 'box', borderLine: '0.75 #1f4e79' })
   expect(content[3].content![1].marks).toContainEqual({ type: 'highlight', attrs: { color: '#ffff00' } })
   expect(looks(content[4]).textStyle).toMatchObject({ color: '#123456', fontSize: null })
+})
+
+test('raised letters have the size of their line, of which they show a part by themselves', () => {
+  const [line] = read('<p style="font-size: 18pt">10<sup style="font-size: 0.667em">6</sup></p>')
+  expect(line.content!.map(looksOf)).toEqual([
+    { textStyle: '18pt' },
+    { textStyle: '18pt', superscript: true },
+  ])
 })
 
 test('a paragraph keeps the side that it says itself, unless its class says another', () => {

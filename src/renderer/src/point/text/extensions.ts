@@ -22,7 +22,7 @@ import { paragraphStyle } from './lineSize'
 import { isBlankItem, listMarkStyle } from './listMarks'
 import { ListLines } from './lists'
 import { joinBelow, MovedLines } from './movedLines'
-import { raisedStyle } from './raised'
+import { raisedStyle, raisedTag } from './raised'
 
 /** What the style sheet goes by, besides the framework's own attributes. */
 function lineLooks(doc: Node): DecorationSet {
@@ -84,13 +84,16 @@ const Raised = Mark.create({
   // The number of a note stays behind, as the note does.
   parseHTML: () => [
     { tag: '[data-note-ref]', ignore: true },
-    { tag: 'span[data-raised]' },
     { tag: 'sup' },
     { tag: 'sub' },
     { style: 'vertical-align=super', attrs: { by: 30 } },
     { style: 'vertical-align=sub', attrs: { by: -25 } },
   ],
-  renderHTML: ({ mark: { attrs } }) => ['span', { 'data-raised': attrs.by, style: raisedStyle(attrs.by) }, 0],
+  renderHTML: ({ mark: { attrs } }) => [
+    raisedTag(attrs.by),
+    { 'data-raised': attrs.by, style: raisedStyle(attrs.by) },
+    0,
+  ],
 })
 
 const Capitals = Mark.create({

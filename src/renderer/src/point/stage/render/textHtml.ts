@@ -6,7 +6,7 @@ import { capitalsStyle } from '../../text/capitals'
 import { lineDirection } from '../../text/direction'
 import { paragraphStyle } from '../../text/lineSize'
 import { isBlankItem, listMarkStyle } from '../../text/listMarks'
-import { raisedStyle } from '../../text/raised'
+import { raisedStyle, raisedTag } from '../../text/raised'
 
 type Attrs = Record<string, any>
 type Tag = [name: string, attributes?: Attrs]
@@ -30,7 +30,7 @@ const MARK_TAGS: Record<string, (attrs: Attrs) => Tag> = {
     { style: css({ color, 'font-family': fontFamily, 'font-size': fontSize }) },
   ],
   highlight: ({ color }) => ['mark', { style: css({ 'background-color': color }) }],
-  raised: ({ by }) => ['span', { style: raisedStyle(by) }],
+  raised: ({ by }) => [raisedTag(by), { style: raisedStyle(by) }],
   capitals: ({ kind }) => ['span', { style: capitalsStyle(kind) }],
 }
 

@@ -16,6 +16,9 @@ test('objects and slides come back from the clipboard, and other programs get th
   const clip = clipFrom({ els: [TEXT, TABLE, STAR] })
   expect(clip.text).toBe('"one" & <two>\n1\t2')
   expect(clip.html).toContain('>2</td>')
+  const raised = { type: 'text', text: '6', marks: [{ type: 'raised', attrs: { by: 30 } }] }
+  const million = { type: 'doc', content: [{ type: 'paragraph', content: [raised] }] }
+  expect(clipFrom({ els: [{ ...TEXT, text: million }] }).html).toMatch(/<sup [^>]*>6<\/sup>/)
   expect(copiedIn(clip)?.els).toMatchObject([TEXT, TABLE, STAR])
   const slide: SlideData = { id: 's', layout: 'blank', notes: 'n', els: [STAR] }
   expect(copiedIn(clipFrom({ slides: [slide] }))?.slides).toMatchObject([slide])
