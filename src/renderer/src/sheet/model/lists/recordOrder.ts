@@ -83,11 +83,11 @@ function moveRules<R extends CondRule | ValidationRule>(
   // Those that compare the cells of their range with each other belong to the column.
   const partsOf = (rule: R) => ('kind' in rule && isComparing(rule) ? null : partsAfter(rule.range, move))
   if (!rules.some(partsOf)) return null
-  const withParts = (each: readonly R[]) => each.map(rule => ({ rule, parts: partsOf(rule) ?? [] }))
-  const isTorn = ({ parts }: { parts: readonly CellRange[] }) => parts.length > MOST_PARTS
+  const withParts = (each: readonly R[]) => each.map(rule => ({ rule, parts: partsOf(rule) }))
+  const isTorn = ({ parts }: { parts: readonly CellRange[] | null }) => (parts?.length ?? 0) > MOST_PARTS
   const joined = withParts(joinedRules(rules, isSame, ruleOn))
   return (joined.some(isTorn) ? withParts(rules) : joined).flatMap(({ rule, parts }) =>
-    !parts.length || isTorn({ parts })
+    !parts || isTorn({ parts })
       ? [rule]
       : parts.map((range, i) => ruleOn(i && 'id' in rule ? { ...rule, id: newId() } : rule, range)),
   )
