@@ -217,8 +217,22 @@ export const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, pre, blockquote, dt, 
 const endsLine = (text: string) => text.slice(text.trimEnd().length).includes('\n')
 const beginsLine = (text: string) => text.slice(0, text.length - text.trimStart().length).includes('\n')
 
+const RAISED: Record<string, string> = Object.fromEntries(
+  [...'0123456789+-−'].map((sign, i) => [sign, '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻'[i]]),
+)
+
+/** Signs that stand raised behind a number are none of its digits: 10⁶ would be read as 106. Numbers of notes stay behind, as the notes do. */
+function keepRaised(within: ParentNode): void {
+  for (const note of within.querySelectorAll('[data-note-ref]')) note.remove()
+  for (const raised of within.querySelectorAll('sup')) {
+    const signs = [...latinDigits(raised.textContent.trim())].map(sign => RAISED[sign])
+    if (signs.every(Boolean)) raised.replaceWith(signs.join(''))
+  }
+}
+
 /** Puts a sign between lines and paragraphs, whose texts would be read as one: 12 above 34 as 1234. */
 export function partLines(within: ParentNode, sign: ' ' | '\n'): void {
+  keepRaised(within)
   for (const lineBreak of within.querySelectorAll('br')) lineBreak.replaceWith(sign)
   for (const block of within.querySelectorAll(BLOCKS)) {
     const { previousSibling: before, nextSibling: after } = block
@@ -226,19 +240,6 @@ export function partLines(within: ParentNode, sign: ' ' | '\n'): void {
     // A block that follows puts it before itself.
     const isText = after && !(after instanceof Element && after.matches(BLOCKS))
     if (isText && !beginsLine(after.textContent ?? '')) block.after(sign)
-  }
-}
-
-const RAISED: Record<string, string> = Object.fromEntries(
-  [...'0123456789+-−'].map((sign, i) => [sign, '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻'[i]]),
-)
-
-/** Signs that stand raised behind a number are none of its digits: 10⁶ would be read as 106. Numbers of notes stay behind, as the notes do. */
-function keepRaised(cell: HTMLElement): void {
-  for (const note of cell.querySelectorAll('[data-note-ref]')) note.remove()
-  for (const raised of cell.querySelectorAll('sup')) {
-    const signs = [...latinDigits(raised.textContent.trim())].map(sign => RAISED[sign])
-    if (signs.every(Boolean)) raised.replaceWith(signs.join(''))
   }
 }
 
@@ -259,7 +260,6 @@ function readCell(cell: HTMLTableCellElement): ClipCell {
     ...(number !== undefined && { number }),
     ...(ownNumber && { ownNumber }),
   }
-  keepRaised(cell)
   const isOurs = cell.closest(OF_THIS_PROGRAM) !== null
   if (cell.firstElementChild) partLines(cell, exact === undefined && !isOurs ? ' ' : '\n')
   if (exact !== undefined) return { text: cell.textContent, exact, ...look }

@@ -24,7 +24,21 @@ test('a page from a German LibreOffice has its numbers and dates', () => {
 })
 
 test('paragraphs and lines of a cell stay parted', () => {
-  const cells = ['<p>12</p><p>34</p>', '<p>a</p>\n<p>b</p>', 'a<div>b</div>c', '1<br>2', '<p><b>1</b>2</p>']
+  const cells = [
+    '<p>12</p><p>34</p>',
+    '<p>a</p>\n<p>b</p>',
+    'a<div>b</div>c',
+    '1<br>2',
+    '<p><b>1</b>2</p>',
+    '10<sup>6</sup>',
+  ]
   const [sheet] = readHtmlTables(utf8(`<table><tr><td>${cells.join('<td>')}</table>`)).sheets
-  expect(Object.values(sheet.cells!).map(({ v }) => v)).toEqual(['12\n34', 'a\nb', 'a\nb\nc', '1\n2', 12])
+  expect(Object.values(sheet.cells!).map(({ v }) => v)).toEqual([
+    '12\n34',
+    'a\nb',
+    'a\nb\nc',
+    '1\n2',
+    12,
+    '10⁶',
+  ])
 })

@@ -38,11 +38,11 @@ test('the tables of a page keep their cells under their titles', () => {
       table(
         '<th>a</th><th>b</th>',
         '<td rowspan="2"> x\n y </td><td>1<br>2</td>',
-        '<td>3<style>p{}</style></td>',
+        '<td>3<style>p{}</style><sup>1</sup></td>',
       ) +
       table('<td colspan="50">wide</td>', '<td>z</td>'),
   )
-  expect(lines(first.rows)).toBe('a|b x y|1 2 |3')
+  expect(lines(first.rows)).toBe('a|b x y|1 2 |3¹')
   expect(second.rows[0]).toHaveLength(20)
 })
 
