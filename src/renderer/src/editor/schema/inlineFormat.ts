@@ -2,7 +2,7 @@
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { attributes, unwritten } from './html'
-import type { MarkJson } from './json'
+import type { MarkJson, NodeJson } from './json'
 
 /** Atoms that keep their marks in `format`. Merge nodes and pictures declare the same attribute themselves. */
 const ATOMS_WITHOUT_FORMAT = [
@@ -61,6 +61,12 @@ export function storedFormat(value: unknown): MarkJson[] {
   } catch {
     return [] // a field's own setting, such as "decimal"
   }
+}
+
+/** Atoms that came through sync have their marks in an attribute alone. */
+export function marksOf({ type, marks, attrs }: NodeJson): readonly MarkJson[] {
+  if (marks?.length || !Object.hasOwn(KEPT_IN, type)) return marks ?? []
+  return storedFormat(attrs?.[KEPT_IN[type]])
 }
 
 /** What the attribute has to say of a node's marks. */

@@ -99,6 +99,21 @@ test('a version has its own words alone, though a cell had waited for its column
   for (const { close } of people) close()
 })
 
+test('a note that was struck out in a version is struck out again', () => {
+  const person = openClient('A', Y.encodeStateAsUpdate(first), undefined, 1000)
+  const { editor, ydoc } = person
+  const end = behind(person, 'first')
+  editor.commands.insertContentAt(end, { type: 'noteRef', attrs: { id: 'n1', kind: 'footnote' } })
+  const struck = editor.schema.mark('deletion', { author: 'A', date: '' })
+  editor.view.dispatch(editor.state.tr.addMark(1, end + 1, struck))
+  const version = new Y.Doc()
+  Y.applyUpdate(version, Y.encodeStateAsUpdate(ydoc))
+  editor.view.dispatch(editor.state.tr.removeMark(1, end + 1, struck))
+  restoreVersion(editor, version, NAME)
+  expect(editor.state.doc.nodeAt(end)).toMatchObject({ type: { name: 'noteRef' }, marks: [struck] })
+  person.close()
+})
+
 /** Two in one text, of whom the second writes. */
 function openTwo(content = ['first', 'second', 'third'].map(p)) {
   const story = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')

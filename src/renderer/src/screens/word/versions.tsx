@@ -14,7 +14,7 @@ import { lettersIn } from '../../editor/live/lines/letters'
 import { KNOWN_LINES } from '../../editor/live/lines/typed'
 import { withDirections } from '../../editor/paragraph'
 import { findPosition, keepPosition } from '../../editor/positions'
-import type { DocumentJson } from '../../editor/schema'
+import { type DocumentJson, documentSchema, marksOf, type NodeJson } from '../../editor/schema'
 import { TRACK_SKIP } from '../../editor/schema/trackSkip'
 import { keyOf, lineageOf, logReturned } from '../../editor/undo/copies'
 import { asOneStep } from '../../editor/undo/steps'
@@ -32,7 +32,18 @@ import {
 import { nameOf } from '../../lib/versionNames'
 import type { ShowToast } from '../../ui'
 
-const textOf = (version: Y.Doc) => yXmlFragmentToProsemirrorJSON(version.getXmlFragment('default'))
+/** The shared text has the marks of objects in a line only as an attribute. */
+function withMarks(node: NodeJson): NodeJson {
+  const { marks } = documentSchema()
+  return {
+    ...node,
+    marks: marksOf(node).filter(({ type }) => Object.hasOwn(marks, type)),
+    ...(node.content && { content: node.content.map(withMarks) }),
+  }
+}
+
+const textOf = (version: Y.Doc) =>
+  withMarks(yXmlFragmentToProsemirrorJSON(version.getXmlFragment('default')) as NodeJson)
 
 /** The editor finds the side of a quotation anew each time; here it is written down. */
 const QuoteDirection = Extension.create({

@@ -1,12 +1,12 @@
 // Telling whether a part of the document is still what the file made of it: by texts that leave out what the program
 // sets by itself, such as ids, standard values and what fields show.
 import { commentsOn, documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
+import { marksOf } from '../../../schema/inlineFormat'
 import { REFERRED_NUMBERS } from '../../../schema/lineNumbers'
 import { isSide, isSublist } from '../../../schema/sides'
 import { runsRtl } from '../../cssTerms'
 import { TABLE_RESULT } from '../../tableResults'
 import { TASK_MARKS } from '../names'
-import { marksOf } from '../write/inline'
 
 type Attrs = Record<string, any>
 

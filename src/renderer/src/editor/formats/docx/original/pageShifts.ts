@@ -1,10 +1,10 @@
 // Whether contents and references of the file still name the right pages. Word breaks its pages a little otherwise than this
 // program: the file's own numbers hold until so much was changed that headings have come to stand elsewhere.
 import { cleanCarriedPages, isUntouched } from '../../../pageLayout/model/carried'
+import { marksOf } from '../../../schema/inlineFormat'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { textOf } from '../../cssTerms'
 import type { SaveInput } from '../../records'
-import { marksOf } from '../write/inline'
 
 const LETTERS = 80 // in a line
 const USUAL_SIZE = 11 // pt

@@ -2,8 +2,8 @@
 // Words that say what they did stay as the file spells them; a number that has moved on is written anew.
 import { latinDigits } from '../../../../../../common/digits'
 import { numberInFront, withNumberInFront } from '../../../references/model/renumbered'
+import { marksOf } from '../../../schema/inlineFormat'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
-import { marksOf } from '../write/inline'
 
 function fieldsIn(node: NodeJson, type: string): NodeJson[] {
   return node.type === type ? [node] : (node.content ?? []).flatMap(child => fieldsIn(child, type))

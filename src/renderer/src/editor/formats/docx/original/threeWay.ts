@@ -3,12 +3,12 @@
 import { matches } from '../../../../../../common/matches'
 import { type Comparable, pairing } from '../../../../../../common/pairing'
 import { KEPT_IN } from '../../../schema'
+import { marksOf } from '../../../schema/inlineFormat'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { NUMBER_ATTRIBUTES } from '../../../schema/lineNumbers'
 import { noteRevisions, withNoteRevisions } from '../../../schema/noteRevisions'
 import { textOf } from '../../cssTerms'
 import { noteContent } from '../../pictures'
-import { marksOf } from '../write/inline'
 import { type Comparison, haveSameKeys, isHolder, type Line } from './compare'
 
 /** A part of the document as it is today, as it was read at opening, and as the file is read today. */

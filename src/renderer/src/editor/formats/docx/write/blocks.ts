@@ -4,6 +4,7 @@ import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
 import { emptyLookOf, typedLookOf, typedMarksOf } from '../../../schema/emptyLook'
 import { readFormerLook, withFormerLook } from '../../../schema/formerLook'
+import { marksOf } from '../../../schema/inlineFormat'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { numberLookMarks } from '../../../schema/numberLook'
 import { borderLineOf } from '../../../schema/paragraphs'
@@ -36,7 +37,7 @@ import {
 } from '../names'
 import { type DocxWriteContext, type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
-import { bookmarked, inlineRuns, marksOf, type Piece, partedPieces, withSides } from './inline'
+import { bookmarked, inlineRuns, type Piece, partedPieces, withSides } from './inline'
 import {
   alignment,
   BOLD,

@@ -4,7 +4,7 @@ import { CONTROL_PLACEHOLDER } from '../../../developer/model/controls'
 import { controlPropsXml } from '../../../developer/model/wordControls'
 import { mergeInstruction } from '../../../mailings/model/fieldCodes'
 import { isMergeNode } from '../../../mailings/model/mergeNodes'
-import { KEPT_IN, storedFormat } from '../../../schema/inlineFormat'
+import { KEPT_IN, marksOf } from '../../../schema/inlineFormat'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { displayValue, mergeFieldLabel } from '../../../schema/plainText'
 import { partsBySide, runSides } from '../../runSides'
@@ -68,12 +68,6 @@ const GRAY = value('808080')
 /** These stay inside a link; every other node ends it. */
 const isLinked = (type: string) =>
   ['text', 'image', 'hardBreak'].includes(type) || isWordField(type) || isMergeNode(type)
-
-/** Atoms that came through sync have their marks in an attribute alone. */
-export function marksOf({ type, marks, attrs }: NodeJson): readonly MarkJson[] {
-  if (marks?.length || !Object.hasOwn(KEPT_IN, type)) return marks ?? []
-  return storedFormat(attrs?.[KEPT_IN[type]])
-}
 
 /** With these in place of its own, wherever it has those. */
 export function withMarks<Node extends NodeJson>(node: Node, marks: MarkJson[]): Node {

@@ -1,7 +1,8 @@
 // Cross-references on their way into a Word file, where each shows what its bookmark encloses.
+
+import { marksOf } from '../../../schema/inlineFormat'
 import type { NodeJson } from '../../../schema/json'
 import { HIDDEN_MARK } from '../names'
-import { marksOf } from './inline'
 
 const LONGEST_NAME = 40
 
