@@ -29,6 +29,21 @@ test.each<[string, string, boolean, number, string]>([
   editor.destroy()
 })
 
+test('Delete in an empty cell stays in it', () => {
+  const row = { type: 'tableRow', content: [cell(''), cell('next')] }
+  const editor = openEditor({ type: 'doc', content: [{ type: 'table', content: [row] }, p('under')] }, [
+    BlockEdges,
+  ])
+  editor.commands.setTextSelection(4)
+  const before = editor.state
+  editor.view.dom.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'Delete', bubbles: true, cancelable: true }),
+  )
+  expect(editor.state.doc.eq(before.doc)).toBe(true)
+  expect(editor.state.selection.eq(before.selection)).toBe(true)
+  editor.destroy()
+})
+
 test('a held key leaves the text box that it selected', () => {
   const content = [p('above'), { type: 'textBox', content: [p('in')] }, p('under')]
   const editor = openEditor({ type: 'doc', content }, [BlockEdges])

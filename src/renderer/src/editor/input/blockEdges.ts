@@ -36,7 +36,8 @@ function withLineBelow({
     depth--
     leavesItem ||= isList($head.node(depth))
     const { isolating, tableRole } = $head.node(depth).type.spec
-    if (!depth || isolating || tableRole) return leavesItem ? tr : null
+    if (isolating || tableRole) return tr
+    if (!depth) return leavesItem ? tr : null
   }
   let pos = $head.after(depth)
   let below = doc.nodeAt(pos)!
