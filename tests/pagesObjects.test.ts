@@ -656,7 +656,7 @@ test.each([
   expect((await pictures())[0].attrs.wrap).toBe(side)
 })
 
-test('a seal goes along with its paragraph, also when text runs around it', async () => {
+test('a seal goes along with its paragraph, until it has a spot on the page', async () => {
   const seal = picture({ wrapType: 'behind', posX: 300, posY: -20, fromParagraph: true })
   const signed = [{ type: 'paragraph', content: [seal, ...text('The Mayor')] }, paragraph('x')]
   const seen = async (lines: number) => {
@@ -668,10 +668,9 @@ test('a seal goes along with its paragraph, also when text runs around it', asyn
   expect(low.y - high.y).toBeGreaterThan(150)
   await tool('selectObject', low.pos)
   await tool('setWrap', 'square')
-  await book.call('settled')
   const [{ attrs, y }] = await pictures()
-  expect([attrs.fromParagraph, attrs.posY]).toEqual([true, -20])
-  expect(Math.abs(y - low.y)).toBeLessThan(3)
+  expect(attrs.fromParagraph).toBe(false)
+  expect(Math.abs(Number(attrs.posY) - low.y) + Math.abs(y - low.y)).toBeLessThan(3)
 })
 
 test('wrapping, order and alignment', async () => {
@@ -1070,52 +1069,6 @@ test.each([
   expect(await book.call('json')).toEqual(before)
 })
 
-test('a picture that is dragged to the other side of its text goes along with that', async () => {
-  const own = (content: NodeJson[]) => ({ type: 'paragraph', content })
-  const recipe = [
-    own([picture({ wrapType: 'square', wrap: 'right' }), ...text('the recipe '.repeat(60))]),
-    paragraph('its steps '.repeat(40)),
-  ]
-  await show([...Array.from({ length: 10 }, () => paragraph('above')), ...recipe, ...manyLines(20, 45)])
-  const gap = async () => {
-    const top = (await book.source.page.getByText(/^the recipe/).boundingBox())!.y
-    return Math.round((await book.source.page.locator('[data-object-placed]').boundingBox())!.y - top)
-  }
-  const [{ x, y }] = await pictures()
-  await dragToPage(0, 1, [110, y + 30])
-  const [dropped] = await pictures()
-  expect([dropped.x, Math.round(dropped.y - y)]).toEqual([110, 30])
-  expect(x).toBeGreaterThan(400)
-  const below = await gap()
-  for (const lines of [6, 20]) {
-    await book.call('select', 1)
-    for (let i = 0; i < lines; i++) await book.call('run', 'splitBlock')
-    await book.call('settled')
-    expect(await gap()).toBe(below)
-    expect(await book.call('judge')).toMatchObject({ faults: [] })
-  }
-  expect((await pictures())[0].page).toBe(2)
-})
-
-test('a picture that is dragged under its heading stays there, though that had room on the page before', async () => {
-  const photo = { type: 'paragraph', content: [picture({ height: 200, wrapType: 'square', wrap: 'right' })] }
-  const heading = { type: 'heading', attrs: { level: 2 }, content: text('Recipe') }
-  const recipe = [heading, photo, table(4, 2, r => `row ${r}`), paragraph('end')]
-  const above: NodeJson[] = []
-  do {
-    above.push(paragraph('above'), paragraph('above'))
-    await show([...above, ...recipe])
-  } while ((await pictures())[0].page === 1)
-  const title = book.source.page.getByText('Recipe')
-  const [{ y }] = await pictures()
-  await dragToPage(0, 2, [110, y + 5])
-  const [dropped] = await pictures()
-  const under = (await book.source.page.locator('[data-object-placed]').boundingBox())!.y
-  expect([dropped.page, dropped.x]).toEqual([2, 110])
-  expect(under - (await title.boundingBox())!.y).toBeLessThan(60)
-  expect(await book.call('judge')).toMatchObject({ faults: [] })
-})
-
 test('a picture stays on its page where its text moves to the one before', async () => {
   const lines = (count: number) => Array.from({ length: count }, () => paragraph('a line'))
   const placed = picture({ posX: 96, posY: 850, width: 400, wrapType: 'square' })
@@ -1220,8 +1173,7 @@ test.each([
     await mouse.up()
     await book.call('settled')
     const after = (await pictures())[at]
-    expect(after.attrs.posX).toBe(before.x + x)
-    expect(Math.abs(after.y - before.y - y)).toBeLessThan(2)
+    expect(after.attrs).toMatchObject({ posX: before.x + x, posY: before.y + y })
     const { faults } = await book.call<{ faults: string[] }>('judge')
     expect(faults).toEqual([])
     const shown = await book.call<{ pages: number }>('facts')
@@ -1254,6 +1206,20 @@ test('a group comes apart into the pictures that went in', async () => {
     .toReversed()
     .map(({ attrs }) => Object.fromEntries(kept.map(name => [name, attrs[name]])))
   expect(after).toMatchObject(wanted)
+})
+
+test('seals that went along with their paragraph stay where they are when their group comes apart', async () => {
+  const seals = [-20, 30].map(posY =>
+    picture({ wrapType: 'front', posX: 250 + 6 * posY, posY, fromParagraph: true }),
+  )
+  await show([...Array.from({ length: 9 }, () => paragraph('above')), withPictures(...seals)])
+  const spots = async () => (await pictures()).map(({ x, y }) => [x, Math.round(y)])
+  const before = await spots()
+  await pick(0)
+  await pick(1)
+  await tool('groupObjects')
+  await tool('ungroupObject')
+  expect(await spots()).toEqual(before)
 })
 
 test('the members of a group stay where they are seen when it was resized, turned and mirrored', async () => {

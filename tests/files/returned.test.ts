@@ -24,7 +24,7 @@ const OTHERWISE: Record<string, string> = {
   index: 'an index stands in a section of its own',
   'merged cells': 'cells of a heading row are bold by themselves',
   'widths and places of tables': 'a table that grew with its text has the width that it had',
-  pictures: 'hidden pictures are gone',
+  'hidden pictures': 'they are gone',
   equations: 'without its module for them, LibreOffice drops them, and nothing tells that from a deletion',
   'tracked changes': 'what one has added and another struck out is only struck out',
   'large first letters': 'they are bold letters in the line, as where somebody has ended the drop cap there',

@@ -222,13 +222,13 @@ function putBeside(content: readonly NodeJson[], random: () => number): void {
     }
 }
 
-/** In every third document the placed pictures go along with their paragraphs. */
+/** In every third document the pictures before and behind the text go along with their paragraphs. */
 function takeAlong(content: readonly NodeJson[], random: () => number): void {
   if (random() > 0.33) return
   for (const { content: parts = [] } of content)
     for (const { type, attrs } of parts)
-      if (type === 'image' && attrs?.posY !== undefined)
-        Object.assign(attrs, { posY: Math.floor(random() * 200), fromParagraph: true })
+      if (type === 'image' && (attrs?.wrapType === 'front' || attrs?.wrapType === 'behind'))
+        Object.assign(attrs, { posY: Math.floor(random() * 500) - 300, fromParagraph: true })
 }
 
 /** In every third: lists in lists, tables with a header and long cells, pictures in both, long notes and endnotes. */

@@ -505,21 +505,9 @@ test('pictures stand in files where they are seen, and come back to their own si
     node('image', { src: PICTURE, width: 100, height: 90, wrap, wrapType: 'square' })
   const placed = (posX: number) =>
     node('image', { src: PICTURE, width: 100, height: 90, posX, posY: 900, wrapType: 'square' })
-  const along = { posX: 250, posY: 40, fromParagraph: true, wrapType: 'square' }
-  const pictures = [
-    ...[beside('left'), beside('left'), beside('right'), placed(96), placed(598), placed(300)],
-    node('image', { src: PICTURE, width: 100, height: 90, ...along }),
-  ]
+  const pictures = [beside('left'), beside('left'), beside('right'), placed(96), placed(598), placed(300)]
   const aside = { aside: 400 }
-  const spots = [
-    undefined,
-    aside,
-    { ...aside, below: 200 },
-    { posY: 700 },
-    undefined,
-    undefined,
-    { posY: 940 },
-  ]
+  const spots = [undefined, aside, { ...aside, below: 200 }, { posY: 700 }]
   const given = input(
     ...pictures.map((picture, i) => p({ ...picture, seen: { spot: spots[i] } }, i === 2 ? 'كلمات' : 'words')),
   )
@@ -538,7 +526,6 @@ test('pictures stand in files where they are seen, and come back to their own si
     'margin left',
     'margin right',
     `page ${300 * 9525}`,
-    `page ${250 * 9525}`,
   ])
   // From a line, LibreOffice counts upwards.
   const lower = `<wp:positionV relativeFrom="paragraph"><wp:posOffset>${200 * 9525}<`
@@ -554,9 +541,7 @@ test('pictures stand in files where they are seen, and come back to their own si
     [96, 700],
     [598, 900],
     [300, 900],
-    [250, 40],
   ])
-  expect(read.at(-1)).toMatchObject(along)
   const text = openArchive(odtBytes(own)).text('content.xml')!
   expect([...text.matchAll(/svg:x="([\d.]+)pt"/g)].slice(0, 2).map(([, x]) => Number(x))).toEqual([300, 300])
   expect(text).toMatch(/vertical-rel="paragraph".*svg:y="150.00pt"/s)

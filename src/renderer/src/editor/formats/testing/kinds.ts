@@ -422,9 +422,9 @@ export function samplesIn(language: 'ar' | 'en'): Sample[] {
       ...['square', 'tight', 'through', 'topBottom', 'behind', 'front'].map((wrapType, i) =>
         p(picture({ wrapType, posX: 300, posY: 200 + 60 * i, z: i }), words),
       ),
-      p(picture({ wrapType: 'square', posX: 300, posY: 10, fromParagraph: true }), words),
-      p(picture({ hidden: true }), words),
+      p(picture({ wrapType: 'behind', posX: 300, posY: 10, fromParagraph: true }), words),
     ],
+    'hidden pictures': [p(picture({ hidden: true }), words)],
     'text boxes': [
       node('textBox', { width: 240 }, p(words), p(words)),
       node('textBox', { width: 200, float: 'left', fill: '#fff8dc', border: 'transparent' }, p(words)),

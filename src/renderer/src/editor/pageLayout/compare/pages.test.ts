@@ -13,8 +13,6 @@ test.each<[string, Kind]>([
   ['text', { notes: 0, pictures: 0, columns: 1 }],
   ['notes', { notes: 0.15, pictures: 0, columns: 1 }],
   ['placed pictures', { notes: 0, pictures: 5, columns: 1 }],
-  ['pictures that go along with it', { notes: 0, pictures: 5, columns: 1, inBlocks: true }],
-  ['pictures that go along with it, and notes', { notes: 0.15, pictures: 5, columns: 1, inBlocks: true }],
   ['placed pictures and notes', { notes: 0.15, pictures: 5, columns: 1 }],
   ['columns', { notes: 0, pictures: 0, columns: 2 }],
   ['columns and notes', { notes: 0.15, pictures: 0, columns: 2 }],
@@ -42,13 +40,7 @@ test.each<[string, (text: Text, seed: number) => Text]>([
     for (let seed = FIRST; seed < FIRST + COUNT; seed++) {
       const columns = seed % 3 ? 1 : 2
       const documents = seed % 4 ? undefined : 0.05
-      const text = randomText(seed, {
-        notes: 0.1,
-        pictures: seed % 2 ? 4 : 0,
-        columns,
-        documents,
-        inBlocks: seed % 5 === 1,
-      })
+      const text = randomText(seed, { notes: 0.1, pictures: seed % 2 ? 4 : 0, columns, documents })
       const pagesBefore = new KeptPages()
       const first = layPages(new Story(text.items, text.options), pagesBefore)
       const { items, options } = change(text, seed)

@@ -4,7 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { ONE_COLUMN } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
 import type { FlowItem, FlowOptions, TextStart } from '../model/flow'
-import { LEAST_LINE, type PictureRoom, type Stretch } from '../model/rooms'
+import { type Box, LEAST_LINE, type Stretch } from '../model/rooms'
 
 const LINE = 20
 const LETTER = 7
@@ -17,7 +17,6 @@ const SPACING = 24
 export interface Kind {
   notes: number // the share of paragraphs that have one
   pictures: number // at most
-  inBlocks?: boolean // which count their heights from their blocks
   columns: number
   documents?: number // the share of blocks that are the break before another one
 }
@@ -67,19 +66,18 @@ export function randomText(seed: number, kind: Kind): Text {
     const notes = hasNote ? [{ id: `n${i}`, height: LINE * (1 + below(5)), at: below(letters) }] : []
     return { letters, isWhole: false, isHeading, notes }
   })
-  const boxes = new Map<number, PictureRoom[]>()
+  const boxes = new Map<number, Box[]>()
   for (let i = below(kind.pictures + 1); i > 0; i--) {
     const at = below(BLOCKS)
     if (words[at].isHeading || words[at].isBreak || boxes.has(at * BLOCK_SIZE)) continue
     words[at].isWhole = true
-    const [left, top] = [below(450), below(kind.inBlocks ? 200 : 700)]
-    const size = { right: left + 60 + below(340), bottom: top + 50 + below(280) }
-    boxes.set(at * BLOCK_SIZE, [{ left, top, ...size, isInBlock: kind.inBlocks }])
+    const [left, top] = [below(450), below(700)]
+    boxes.set(at * BLOCK_SIZE, [{ left, top, right: left + 60 + below(340), bottom: top + 50 + below(280) }])
   }
   return textOf(words, boxes, kind.columns)
 }
 
-function textOf(words: readonly Words[], boxes: ReadonlyMap<number, PictureRoom[]>, columns: number): Text {
+function textOf(words: readonly Words[], boxes: ReadonlyMap<number, Box[]>, columns: number): Text {
   const width = (WIDTH - SPACING * (columns - 1)) / columns
   const items = words.map((own, i) => blockOf(own, i, width))
   const lay = (start: TextStart) => layAround(items, words, width, start)
@@ -106,7 +104,7 @@ function textOf(words: readonly Words[], boxes: ReadonlyMap<number, PictureRoom[
   const edited = (at: number, letters: number) =>
     textOf(words.with(at, { ...words[at], letters }), boxes, columns)
   const shifted = (by: number) => {
-    const move = (box: PictureRoom) => ({ ...box, left: box.left + by, right: box.right + by })
+    const move = (box: Box): Box => ({ ...box, left: box.left + by, right: box.right + by })
     return textOf(words, new Map([...boxes].map(([at, own]) => [at, own.map(move)])), columns)
   }
   return { items, options, edited, shifted }

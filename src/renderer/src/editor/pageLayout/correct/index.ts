@@ -50,9 +50,6 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
     moved,
     rooms: new Map(pages.flatMap(page => (page.room ? [[page.start.page, roomOf(page, options)]] : []))),
     liftedOver: new Map(pages.flatMap(({ start, lift }) => (lift ? [[start.page, lift]] : []))),
-    holderTops: new Map(
-      pages.flatMap(({ holders }) => holders.map(({ at, top }) => [story.blocks[at].pos, top])),
-    ),
     coveredTo: new Map(pages.flatMap(({ start, cover }) => (cover ? [[start.page, cover]] : []))),
   }
 }

@@ -5,7 +5,7 @@ import type { ColumnBox, ColumnSettings } from './columns'
 import type { CutInfo, LongNotes, NoteAt, NoteLine } from './cut'
 import type { TableFit } from './fitted'
 import type { TakenLines } from './pageFlow'
-import type { PageRoom, PictureRoom } from './rooms'
+import type { Box, PageRoom } from './rooms'
 
 export interface MeasuredNote {
   id: string
@@ -84,7 +84,7 @@ export interface FlowOptions {
 /** Pictures at a spot of their own that the text of their page keeps clear of. */
 export interface PlacedPictures {
   /** By the block that holds them. They stand on its page. */
-  boxes: ReadonlyMap<number, readonly PictureRoom[]>
+  boxes: ReadonlyMap<number, readonly Box[]>
   /** Lays out a page from `start` on; answers how a block stands there. */
   lay: (start: TextStart) => (item: FlowItem) => FlowItem | undefined
   /** What is left of a text block on the next page. */

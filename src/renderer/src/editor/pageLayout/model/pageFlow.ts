@@ -138,8 +138,6 @@ export interface PageFlow {
   liftedOver: ReadonlyMap<number, number>
   /** How far down a page is taken by the end of a table or list that they would cover at their spots. */
   coveredTo: ReadonlyMap<number, number>
-  /** How far down its page a block with placed pictures begins, by its place. */
-  holderTops: ReadonlyMap<number, number>
   /** By page and id, for the notes that are cut. */
   noteParts: ReadonlyMap<number, ReadonlyMap<string, NotePart>>
 }

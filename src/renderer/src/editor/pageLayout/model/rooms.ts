@@ -11,11 +11,6 @@ export interface Box {
   bottom: number
 }
 
-/** The room that a picture takes. Of one that goes along with its block, heights count from the top of that. */
-export interface PictureRoom extends Box {
-  isInBlock?: boolean
-}
-
 export interface Stretch {
   top: number
   bottom: number
@@ -28,14 +23,6 @@ type Line = Pick<Stretch, 'left' | 'right'>
 /** What the text leaves free around a picture. */
 export const CLEAR = 9 // px beside and under it
 export const CLEAR_ABOVE = 12 // px more above it
-
-/** On a page on which its block begins at `blockTop`. It reaches no further down than the text. */
-export function roomOnPage(room: PictureRoom, blockTop: number, contentH: number): Box {
-  const { left, right, top, bottom } = room
-  if (!room.isInBlock) return room
-  const by = Math.min(blockTop, Math.max(contentH + CLEAR - bottom, -Math.max(0, top)))
-  return { left, right, top: top + by, bottom: bottom + by }
-}
 
 /** Whether one picture stands over another at their spots, where neither covers the other. */
 const isOver = (upper: Box, lower: Box): boolean =>

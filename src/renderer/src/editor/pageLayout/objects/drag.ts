@@ -117,7 +117,7 @@ function pickedBeside(editor: Editor, held: number, page: number) {
     const move = (by: { x: number; y: number }, pages: number) => {
       const at = findPosition(view.state, kept)
       const spot = { posX: Math.round(attrs.posX + by.x), posY: Math.round(attrs.posY + by.y) }
-      if (at !== null) placeOnPage(editor, at, page + pages, { ...attrs, ...spot }, width, own!.fromParagraph)
+      if (at !== null) placeOnPage(editor, at, page + pages, { ...attrs, ...spot }, width)
     }
     return [{ frame, move }]
   })
@@ -202,11 +202,10 @@ function follow(
     const { page, posX, posY } = spotAt(dropped)
     const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
     const placed = { ...attrs, ...seenSize(editor, at), ...own, posX, posY, fromParagraph: false }
-    const isAlong = !isPositioned(attrs) || attrs.fromParagraph
     const isPlaced = asOneStep(editor, () => {
       for (const other of others) other.move({ x: posX - left, y: posY - top }, page - from)
       const held = findPosition(view.state, kept)
-      return held !== null && placeOnPage(editor, held, page, placed, dropped.width / zoom, isAlong)
+      return held !== null && placeOnPage(editor, held, page, placed, dropped.width / zoom)
     })
     if (!isPlaced) onRefused()
   }

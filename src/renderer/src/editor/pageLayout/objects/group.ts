@@ -18,7 +18,7 @@ interface KeptItem extends GroupItem {
 }
 
 /** What belongs to the place of a picture, and not to the picture. */
-const PLACE = ['posX', 'posY', 'z', 'wrap', 'wrapType'] as const
+const PLACE = ['posX', 'posY', 'fromParagraph', 'z', 'wrap', 'wrapType'] as const
 
 function withoutPlace(attrs: Attrs): Attrs {
   return Object.fromEntries(Object.entries(attrs).filter(([name]) => !PLACE.includes(name as never)))

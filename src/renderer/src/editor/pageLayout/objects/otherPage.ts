@@ -79,35 +79,9 @@ function moveInto(editor: Editor, at: number, { block, offset }: Place, attrs: A
   return editor.state.doc === doc ? null : to
 }
 
-/** Page px; undefined for a block in a column, from which no spot counts. */
-function topOf(editor: Editor, pos: number, page: number): number | undefined {
-  const { view } = editor
-  const element = view.nodeDOM(pos)
-  const corner = view.dom.querySelectorAll('.pw-header')[page - 1]?.getBoundingClientRect()
-  if (!corner || !(element instanceof HTMLElement) || element.dataset.placed === 'column') return undefined
-  const { top } = element.getClientRects()[0] ?? element.getBoundingClientRect()
-  return (top - corner.top) / zoomOf(view)
-}
-
-/** From now on it goes along with a block that stands on the page, whichever that comes to stand on. */
-function goAlong(editor: Editor, from: number, place: Place, top: number, page: number, attrs: Attrs): void {
-  const counted = { ...attrs, posY: Math.round(attrs.posY - top), fromParagraph: true }
-  const at = moveInto(editor, from, place, counted)
-  if (at === null) return
-  pagesOf(editor)?.measure()
-  const before = startOf(editor.state.doc, place.block)
-  // The text may have moved up where the picture had been.
-  const now = pageAt(editor, before) === page ? topOf(editor, before, page) : undefined
-  const posY = Math.round(attrs.posY - (now ?? top))
-  if (posY === counted.posY) return
-  editor.view.dispatch(editor.state.tr.setNodeAttribute(at, 'posY', posY).setMeta(TRACK_SKIP, true))
-  pagesOf(editor)?.measure()
-}
-
 /**
  * Gives a picture a spot on a page. Its own block keeps it where that begins there and stays there; where none does, such as
- * under a long table, the picture is left as it was, and the answer is no. One that goes along with the text belongs to what
- * stands beside it.
+ * under a long table, the picture is left as it was, and the answer is no.
  */
 export function placeOnPage(
   editor: Editor,
@@ -115,7 +89,6 @@ export function placeOnPage(
   page: number,
   attrs: Attrs,
   width: number, // page px, as it is seen
-  isAlong = false,
 ): boolean {
   const $from = editor.state.doc.resolve(from)
   const before = $from.nodeAfter!.attrs
@@ -123,13 +96,6 @@ export function placeOnPage(
   const isOwnPage = page === pageAt(editor, $from.before())
   const edge = { x: attrs.posX + width / 2, y: attrs.posY }
   const tried = new Set<number>()
-  const beside = isAlong ? holderOn(editor, page, edge, tried) : undefined
-  const top = beside === undefined ? undefined : topOf(editor, startOf(editor.state.doc, beside), page)
-  if (beside !== undefined && top !== undefined) {
-    const place = beside === origin.block ? origin : { block: beside, offset: 0 }
-    asOneStep(editor, () => goAlong(editor, from, place, top, page, attrs))
-    return true
-  }
   let hasPlace = false
   asOneStep(editor, () => {
     let at = from

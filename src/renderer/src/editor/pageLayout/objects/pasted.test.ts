@@ -25,28 +25,3 @@ test.each([
   })
   expect(found).toEqual(expected)
 })
-
-test('a picture that goes along with its paragraph has the same place beside another one', () => {
-  const photo = { type: 'image', attrs: { src, posX: 300, posY: 10, fromParagraph: true } }
-  const editor = openEditor([
-    paragraph({ type: 'text', text: 'a' }, photo),
-    paragraph({ type: 'text', text: 'b' }),
-  ])
-  editor.registerPlugin(pastedObjects(editor))
-  const clipboardData = new DataTransfer()
-  const send = (type: string) =>
-    editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
-  editor.commands.setNodeSelection(2)
-  send('copy')
-  editor.commands.setTextSelection(5)
-  send('paste')
-  send('paste')
-  const spots = editor.state.doc.children.flatMap(({ children }) =>
-    children.flatMap(({ type, attrs }) => (type.name === 'image' ? [[attrs.posX, attrs.posY]] : [])),
-  )
-  expect(spots).toEqual([
-    [300, 10],
-    [300, 10],
-    [320, 30],
-  ])
-})

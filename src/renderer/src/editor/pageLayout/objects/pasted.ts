@@ -34,11 +34,8 @@ export const pastedObjects = (editor: Editor) =>
         })
         if (!pasted.length) return slice
         const page = pageAt(editor, selection.from)
-        // What counts its spot from its paragraph stands elsewhere in any other one.
-        const isBeside = ({ attrs }: PmNode, pos: number) =>
-          attrs.fromParagraph ? doc.resolve(pos).sameParent(selection.$from) : pageAt(editor, pos) === page
         const there = placesOf(doc, 'image').filter(
-          ({ node, pos }) => isPlaced(node) && !isDeleted(node) && isBeside(node, pos),
+          ({ node, pos }) => isPlaced(node) && !isDeleted(node) && pageAt(editor, pos) === page,
         )
         const taken = new Set(there.map(({ node }) => spotAt(node)))
         let aside = 0

@@ -162,6 +162,7 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
     return true
   }
   return arrange(editor, {
+    ...onPage(editor, editor.state.selection.from, attrs),
     wrapType: kind,
     wrap: kind === 'topBottom' || isPositioned(attrs) ? 'inline' : side,
   })

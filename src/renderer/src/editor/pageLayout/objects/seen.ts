@@ -15,15 +15,14 @@ export function seenSpot(editor: Editor, { attrs }: PmNode, pos: number): SeenSp
   if (posY === null && !isBeside) return undefined
   const frame = view.nodeDOM(pos)
   if (!(frame instanceof HTMLElement)) return undefined
+  const inParagraph = onPage(editor, pos, attrs)
+  if (inParagraph) return { posY: inParagraph.posY }
   const [, y] = frame.dataset.objectPlaced?.split(',') ?? []
-  if (y) {
-    const inParagraph = onPage(editor, pos, attrs)
-    const shown = inParagraph?.posY ?? Math.round(Number(y))
+  if (y)
     return unlessEmpty({
-      ...((inParagraph || shown !== posY) && { posY: shown }),
+      ...(Math.round(Number(y)) !== posY && { posY: Math.round(Number(y)) }),
       ...(!/^(behind|front)$/.test(wrapType) && movesTable(view, frame) && { isOverTable: true as const }),
     })
-  }
   return frame.matches('.img-wrap-left, .img-wrap-right') ? besideOthers(view, frame, wrap) : undefined
 }
 

@@ -144,7 +144,7 @@ function moved(page: Page, by: number, shift: number, start: PageStart, { blocks
     blocksBefore,
     tried: page.tried + by,
     bands: page.bands.map(bandOf),
-    holders: page.holders.map(({ at, top }) => ({ at: at + by, top })),
+    holders: page.holders.map(at => at + by),
     room: page.room && movedRoom(page.room, shift),
     next: next && { ...next, place: { ...next.place, at: next.place.at + by } },
   }

@@ -4,12 +4,11 @@ import type { MeasuredNote } from '../model/flow'
 import { type PageRoom, type Stretch, stretchesAbove, stretchesEnd, takenAbove } from '../model/rooms'
 import { layBand } from './band'
 import { footOf, noteRoom, owedBy } from './notes'
-import { boxesOf, isTooLow, lowestEnd, settingOf, standOnRest, type Wish } from './pictures'
+import { boxesOf, lowestEnd, settingOf, standOnRest, type Wish } from './pictures'
 import type { Story } from './story'
-import { type Band, type Holder, type Page, type PageStart, type Place, ROUNDING, type Turn } from './values'
+import { type Band, type Page, type PageStart, type Place, ROUNDING, type Turn } from './values'
 
 const FEW_LINES = 50 // px of a long note, too little for a page
-const MOST_MOVES = 4 // of blocks that their own pictures push
 
 const PLAIN: Wish = { holders: [], lift: 0, until: Number.POSITIVE_INFINITY, keepsNotes: false }
 
@@ -76,19 +75,15 @@ function withPictures(story: Story, start: PageStart, wished: Partial<Wish>): Pa
   let wish: Wish = { ...PLAIN, ...wished, until: wished.until ?? PLAIN.until }
   let page = tryPage(story, start, wish)
   while (boxes?.size) {
-    const isIn = (at: number) => wish.holders.some(holder => holder.at === at)
-    const holder = heldBy(page).find(({ at }) => boxes.has(story.blocks[at].pos) && !isIn(at))
-    if (!holder) break
-    const next = holder.at
+    const next = heldBy(page).find(at => boxes.has(story.blocks[at].pos) && !wish.holders.includes(at))
+    if (next === undefined) break
     const held = story.heldFrom(next)
-    const tried = tryAlong(story, start, { ...wish, holders: [...wish.holders, holder] })
-    const more = { ...wish, holders: tried.holders }
+    const more = { ...wish, holders: [...wish.holders, next] }
+    const tried = tryPage(story, start, more)
     const isOver =
-      isTooLow(story, more.holders.at(-1)!) ||
       standOnRest(story, start.number, more, tried.cover) ||
       tried.bands.some(({ columns }) => columns.some(column => column.isOver))
-    const isHeld = heldBy(tried).some(({ at }) => at === next)
-    const isAccepted = (isHeld && !isOver) || held <= start.place.at
+    const isAccepted = (heldBy(tried).includes(next) && !isOver) || held <= start.place.at
     wish = isAccepted ? more : { ...wish, until: story.endAbove(next, start.place.at) }
     page = isAccepted ? tried : tryPage(story, start, wish)
   }
@@ -96,28 +91,10 @@ function withPictures(story: Story, start: PageStart, wished: Partial<Wish>): Pa
 }
 
 /** The blocks that begin on a page. */
-const heldBy = ({ bands }: Page): Holder[] =>
-  bands.flatMap(({ top, columns }) =>
-    columns.flatMap(({ pieces }) =>
-      pieces.flatMap(({ at, start, y }) => (start.cut || start.from ? [] : { at, top: top + y })),
-    ),
+const heldBy = ({ bands }: Page): number[] =>
+  bands.flatMap(({ columns }) =>
+    columns.flatMap(({ pieces }) => pieces.flatMap(({ at, start }) => (start.cut || start.from ? [] : at))),
   )
-
-/** Pictures that go along with their blocks stand where these are, which other pictures may have moved. */
-function tryAlong(story: Story, start: PageStart, wish: Wish): Page {
-  const boxes = story.options.pictures!.boxes
-  let page = tryPage(story, start, wish)
-  for (let i = 0; i < MOST_MOVES; i++) {
-    const held = heldBy(page)
-    const holders = page.holders.map(holder => held.find(({ at }) => at === holder.at) ?? holder)
-    const hasMoved = ({ at, top }: Holder, which: number) =>
-      Math.abs(top - page.holders[which].top) > ROUNDING &&
-      boxes.get(story.blocks[at].pos)?.some(({ isInBlock }) => isInBlock)
-    if (!holders.some(hasMoved)) break
-    page = tryPage(story, start, { ...wish, holders })
-  }
-  return page
-}
 
 /** Whether the pictures of a page would stand elsewhere above so much height of notes. */
 function standElsewhere(story: Story, page: Page, lift: number): boolean {

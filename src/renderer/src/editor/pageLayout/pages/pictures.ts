@@ -7,20 +7,19 @@ import {
   liftsOf,
   loweredUnder,
   type PageRoom,
-  roomOnPage,
   type Stretch,
   stretchesOf,
   stretchesUnder,
 } from '../model/rooms'
 import { isApart } from './cuts'
 import type { Story } from './story'
-import { type Holder, type PageStart, type Place, ROUNDING, restOf } from './values'
+import { type PageStart, type Place, ROUNDING, restOf } from './values'
 
 const ABOVE_BOTTOM = 8 // px above the bottom margin, where placed pictures take no room any more
 
 /** With which pictures a page is tried. */
 export interface Wish {
-  holders: readonly Holder[]
+  holders: readonly number[] // blocks whose pictures take room
   lift: number // the height of the notes above which they stand
   until: number // the block that comes on a later page
   keepsNotes: boolean // text goes on with its notes, whatever that leaves empty beside pictures
@@ -36,26 +35,14 @@ export interface Setting {
   rest?: FlowItem // of a paragraph, as it stands without pictures
 }
 
-/** The room that the pictures of a block take at their spots. */
-const spotsOf = ({ blocks, options }: Story, { at, top }: Holder): Box[] =>
-  (options.pictures!.boxes.get(blocks[at].pos) ?? []).map(room => roomOnPage(room, top, options.contentH))
-
-/** Whether a block begins too far down its page for a picture that goes along with it. */
-export const isTooLow = ({ blocks, options }: Story, { at, top }: Holder): boolean =>
-  (options.pictures!.boxes.get(blocks[at].pos) ?? []).some(
-    room =>
-      room.isInBlock && roomOnPage(room, top, options.contentH).top < top + Math.min(0, room.top) - ROUNDING,
-  )
-
 /** The room that they take of a page. */
 export function boxesOf(
-  story: Story,
+  { blocks, options }: Story,
   page: number,
   { holders, lift }: Pick<Wish, 'holders' | 'lift'>,
   cover = 0,
 ): Box[] {
-  const { options } = story
-  const spots = holders.flatMap(holder => spotsOf(story, holder))
+  const spots = holders.flatMap(at => options.pictures!.boxes.get(blocks[at].pos) ?? [])
   const boxes = cover ? loweredUnder(spots, options, cover) : spots
   const lifts = liftsOf(boxes, options.contentH, lift)
   const side = options.shift(page)
@@ -68,13 +55,13 @@ export function boxesOf(
 }
 
 /** How far down they reach at least, however high they are lifted. */
-export const lowestEnd = (story: Story, { holders }: Wish): number =>
-  Math.max(0, ...leastEnds(holders.flatMap(holder => spotsOf(story, holder))).values())
+export const lowestEnd = ({ blocks, options }: Story, { holders }: Wish): number =>
+  Math.max(0, ...leastEnds(holders.flatMap(at => options.pictures!.boxes.get(blocks[at].pos) ?? [])).values())
 
 function stretchesFor(story: Story, page: number, wish: Wish, cover = 0): Stretch[] {
   if (!wish.holders.length) return []
   const { textW, contentH } = story.options
-  const columns = wish.holders.flatMap(({ at }) => {
+  const columns = wish.holders.flatMap(at => {
     const { boxes } = story.runAt(at)
     return boxes.length > 1 ? boxes : []
   })

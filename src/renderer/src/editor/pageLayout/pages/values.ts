@@ -94,12 +94,6 @@ export interface PageStart {
   isBlankBefore: boolean
 }
 
-/** A block whose placed pictures take room on its page. */
-export interface Holder {
-  at: number
-  top: number // px from the page's text
-}
-
 export interface Page {
   start: PageStart
   gapAtTop: number // above its first block
@@ -108,7 +102,8 @@ export interface Page {
   blocksBefore: number
   /** The last block that might have stood on it: it depends on none that follow, but for what stays together there. */
   tried: number
-  holders: readonly Holder[]
+  /** Blocks whose placed pictures take room here. */
+  holders: readonly number[]
   room?: PageRoom
   lift: number // height of the notes above which its pictures stand
   cover: number // of what is left of a list or table, under which they stand

@@ -12,12 +12,11 @@ import type { PageBox } from '../model'
 import { isList } from '../model/flow'
 import type { PageFlow } from '../model/pageFlow'
 import {
+  type Box,
   CLEAR,
   CLEAR_ABOVE,
   liftsOf,
   loweredUnder,
-  type PictureRoom,
-  roomOnPage,
   type Stretch,
   stretchesAbove,
   stretchesUnder,
@@ -124,30 +123,24 @@ function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: number) =
 }
 
 /** The room that the text leaves around a picture, from the corner of the text; null where it leaves none. */
-function roomOf(
-  { x, y, w, h, turned, wrap, lists, paragraph }: PlacedObject,
-  { left, top }: PageBox,
-): PictureRoom | null {
+function roomOf({ x, y, w, h, turned, wrap, lists }: PlacedObject, { left, top }: PageBox): Box | null {
   if (isFree(wrap)) return null
   const isAcross = wrap === 'topBottom'
-  const sides = {
+  return {
     left: isAcross
       ? Number.NEGATIVE_INFINITY
       : x - turned.x - CLEAR - (lists.has('rtl') ? BULLETS : 0) - left,
     right: isAcross
       ? Number.POSITIVE_INFINITY
       : x + w + turned.x + CLEAR + (lists.has('ltr') ? BULLETS : 0) - left,
+    top: y - turned.y - CLEAR - CLEAR_ABOVE - top,
+    bottom: y + h + turned.y + CLEAR - top,
   }
-  const from = y - turned.y
-  const [clearFrom, to] = [from - CLEAR - CLEAR_ABOVE, y + h + turned.y + CLEAR]
-  if (!paragraph) return { ...sides, top: clearFrom - top, bottom: to - top }
-  // It leaves the text above its paragraph alone, or that would push both down.
-  return { ...sides, top: from < 0 ? clearFrom : Math.max(0, clearFrom), bottom: to, isInBlock: true }
 }
 
 /** By the block that holds the pictures. */
-export function placedBoxes(view: EditorView, box: PageBox): Map<number, PictureRoom[]> {
-  const boxes = new Map<number, PictureRoom[]>()
+export function placedBoxes(view: EditorView, box: PageBox): Map<number, Box[]> {
+  const boxes = new Map<number, Box[]>()
   const { doc } = view.state
   for (const object of placedObjects(view, box)) {
     const room = roomOf(object, box)
@@ -158,33 +151,19 @@ export function placedBoxes(view: EditorView, box: PageBox): Map<number, Picture
   return boxes
 }
 
-/** With the room that it takes there. One that goes along with its paragraph has its spot on the page by now. */
-function standing(object: PlacedObject, { box, flow }: Pass) {
-  const own = roomOf(object, box)
-  if (!own) return { object, room: null }
-  const { paragraph, ...others } = object
-  const room = roomOnPage(own, flow.holderTops.get(paragraph?.from ?? -1) ?? 0, box.contentH)
-  if (!paragraph) return { object, room }
-  return { object: { ...others, y: object.y + box.top + room.top - own.top }, room }
-}
-
 /** Where the pictures are drawn: above the notes of their pages, and under what began on the page before. */
-function shownObjects(pass: Pass): PlacedObject[] {
-  const { view, box, flow, pageAt } = pass
-  const objects = placedObjects(view, box, pageAt).map(object => standing(object, pass))
+function shownObjects({ view, box, flow, pageAt }: Pass): PlacedObject[] {
+  const objects = placedObjects(view, box, pageAt)
   const moves = new Map<PlacedObject, number>()
   for (const page of new Set([...flow.liftedOver.keys(), ...flow.coveredTo.keys()])) {
-    const held = objects.flatMap(({ object, room }) => (object.page === page && room ? { object, room } : []))
-    const lowered = loweredUnder(
-      held.map(({ room }) => room),
-      box,
-      flow.coveredTo.get(page) ?? 0,
-    )
+    const held = objects.filter(object => object.page === page && roomOf(object, box))
+    const rooms = held.map(object => roomOf(object, box)!)
+    const lowered = loweredUnder(rooms, box, flow.coveredTo.get(page) ?? 0)
     liftsOf(lowered, box.contentH, flow.liftedOver.get(page) ?? 0).forEach((lift, i) => {
-      moves.set(held[i].object, lowered[i].top - held[i].room.top - lift)
+      moves.set(held[i], lowered[i].top - rooms[i].top - lift)
     })
   }
-  return objects.map(({ object }) => ({ ...object, y: object.y + (moves.get(object) ?? 0) }))
+  return objects.map(object => ({ ...object, y: object.y + (moves.get(object) ?? 0) }))
 }
 
 /** The name by which the pictures of a page find its corner. */

@@ -342,7 +342,6 @@ const WRAPS: Record<string, string> = {
 const LOW_ENDS = ['left', 'top', 'inside']
 const HIGH_ENDS = ['right', 'bottom', 'outside']
 const FROM_MARGIN = ['margin', 'column', 'text']
-const PAGE_WIDE = ['page', 'margin']
 
 interface Axis {
   page: number // px, as are the margins
@@ -377,10 +376,8 @@ function anchorAttrs(anchor: XmlElement, width: number, height: number, reading:
   const layer = (Math.abs(numberOf(attribute(anchor, 'relativeHeight')) ?? 1) % 10_000) - above
   const z = wrapType === 'behind' ? -1 : Math.max(1, Math.round(layer))
   const isFree = wrapType === 'behind' || wrapType === 'front'
-  // Here, one beside its paragraph has no place across the page.
-  const isPlaced = reading.dialect.placesPictures && PAGE_WIDE.includes(attribute(positionH, 'relativeFrom'))
-  const under = y === undefined && (isFree || isPlaced) ? underParagraph(positionV) : undefined
-  if (isFree || (x !== undefined && (y ?? under) !== undefined)) {
+  const under = isFree && y === undefined ? underParagraph(positionV) : undefined
+  if (isFree || (x !== undefined && y !== undefined)) {
     const posY = Math.round(under ?? y ?? down.start)
     return {
       wrapType,
