@@ -66,6 +66,10 @@ function knownLocale(language: unknown): string {
   }
 }
 
+/** A pattern may say days and years in capitals, as LibreOffice does. Only months are told from minutes by them. */
+export const smallDatePattern = (format: string): string =>
+  format.replace(/[DY]/g, letter => letter.toLowerCase())
+
 /** A date such as 2024-03-07 in a pattern such as "dd/MM/yyyy"; what is no whole date comes back as it is. */
 export function formatControlDate(iso: string, format: string, language?: unknown): string {
   if (!isDate(iso)) return iso
@@ -87,7 +91,7 @@ export function formatControlDate(iso: string, format: string, language?: unknow
           calendar: 'gregory',
           timeZone: 'UTC',
         })
-  return format.replace(DATE_PARTS, part => numbers[part] ?? nameOf(part))
+  return smallDatePattern(format).replace(DATE_PARTS, part => numbers[part] ?? nameOf(part))
 }
 
 /** What a content control says in plain text. */

@@ -1,12 +1,12 @@
 // Dates as people type them into a date control: in the order in which it shows them.
 
 import { latinDigits } from '../../../../../common/digits'
-import { isDate } from '../../schema/plainText'
+import { isDate, smallDatePattern } from '../../schema/plainText'
 
 const USUAL_ORDER = 'dMy'
 
 function orderOf(format: string): string {
-  const order = [...new Set(format.replace(/ddd+|[^dMy]/g, ''))].join('')
+  const order = [...new Set(smallDatePattern(format).replace(/ddd+|[^dMy]/g, ''))].join('')
   return order.length === 3 ? order : USUAL_ORDER
 }
 

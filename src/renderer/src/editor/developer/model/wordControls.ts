@@ -118,7 +118,7 @@ function readKind(
     // The stored day is a Gregorian one: of another calendar, and without a day, only the text is the answer.
     const isGregorian = /^(gregorian.*)?$/.test(valueIn(date, 'calendar'))
     const dateFormat = valueIn(date, 'dateFormat') || DATE_FORMAT
-    const language = /MMM|ddd/.test(dateFormat) && languageOf(filled.value, valueIn(date, 'lid'), side)
+    const language = /MMM|ddd/i.test(dateFormat) && languageOf(filled.value, valueIn(date, 'lid'), side)
     return {
       kind: 'date',
       value: (isGregorian && attributeNamed(date, 'fullDate').slice(0, 10)) || filled.value,

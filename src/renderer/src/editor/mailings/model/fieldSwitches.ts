@@ -61,9 +61,7 @@ function asDate(text: string, picture: string, { isMonthFirst = false, side }: D
   if (Number.isNaN(day) || parts.some((part, at) => at % 2 === 0 && TIMES.test(part))) return text
   const iso = new Date(day).toISOString().slice(0, 10)
   const language = side && (side === 'rtl' ? 'ar' : 'en')
-  // Capitals tell only months from minutes.
-  const form = (part: string) => part.replace(/[DY]/g, letter => letter.toLowerCase())
-  return parts.map((part, at) => (at % 2 ? part : formatControlDate(iso, form(part), language))).join('')
+  return parts.map((part, at) => (at % 2 ? part : formatControlDate(iso, part, language))).join('')
 }
 
 /** The value of a recipient as the field shows it. */
