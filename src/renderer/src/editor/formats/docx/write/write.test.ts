@@ -439,6 +439,8 @@ test('revisions: both of one text, one element for neighbours, marks and rows', 
   const xml = bodyOf(p(text('x', ins), text('y', ins, mark('bold')), text('z', ins, del)))
   expect(xml.match(/<w:ins /g)).toHaveLength(2)
   expect(xml).toMatch(/<w:ins [^>]*w:author="A"[^>]*><w:del [^>]*w:author="B"[^>]*><w:r><w:delText[^>]*>z</)
+  // LibreOffice takes it for text that stands.
+  expect(bodyOf(p(text('x', ins, mark('deletion', by('A'))), text('y', ins)))).not.toContain('<w:del')
   const trackBlock = JSON.stringify({ kind: 'del', author: '', date: '' })
   const blocks = bodyOf(
     styled({ trackBlock }, 'a'),
