@@ -29,3 +29,21 @@ test.each([
   expect(field.selectionStart).toBe(9)
   act(() => root.unmount())
 })
+
+test('an empty line of notes begins where the others do, unless these differ', () => {
+  const sideOf = (notes: string) => {
+    const root = createRoot(document.body.appendChild(document.createElement('div')))
+    const deck = deckWith([slideOf('a', [], { notes })])
+    act(() => root.render(<NotesField deck={deck} slideId="a" dir="auto" />))
+    const { dir } = document.querySelector('textarea')!
+    act(() => root.unmount())
+    return dir
+  }
+  expect(['سطر\n', 'line\n', 'سطر\nline\n', 'سطر\n1948\n', ''].map(sideOf)).toEqual([
+    'rtl',
+    'ltr',
+    'auto',
+    'auto',
+    'auto',
+  ])
+})
