@@ -27,6 +27,9 @@ export const BLANK_WIDTH = 500
 /** In font sizes: what stands nearer to the letter before is the same letter drawn twice, poppler thinks. */
 const LEAST_ROOM = 0.11
 
+/** Above the line: on a whole point, programs that print the page anew take blanks for nothing at all. */
+const RAISED = 0.02
+
 const MARKED_LETTERS = 150
 
 /** To the right of any page. */
@@ -255,7 +258,7 @@ function writeBlanks(pen: Pen, word: readonly Cluster[], size: number): void {
   if (!length) return
   const room = Math.max(LEAST_ROOM, (end - start) / size / length)
   pen.text += `${rounded((room * 100_000) / BLANK_WIDTH)} Tz\n`
-  pen.write(font, BLANK, start, 0, shown)
+  pen.write(font, BLANK, start, RAISED, shown)
   pen.text += '100 Tz\n'
 }
 

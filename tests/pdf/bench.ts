@@ -21,7 +21,7 @@ export interface PdfBench {
   /** Saves the pending edits into the folder and answers the new file's path. */
   save: (name: string) => Promise<{ path: string; covered: number[] }>
   /** Makes a PDF of a page of its own. */
-  print: (html: string, path: string) => Promise<void>
+  print: (html: string, path: string, width?: number, height?: number) => Promise<void>
   reload: () => Promise<void>
   close: () => Promise<void>
 }
@@ -65,7 +65,8 @@ export async function startBench(): Promise<PdfBench> {
       writeFileSync(path, Buffer.from(bytes, 'base64'))
       return { path, covered }
     },
-    print: async (html, path) => writeFileSync(path, await hidden.print(html, 420, 300)),
+    print: async (html, path, width = 420, height = 300) =>
+      writeFileSync(path, await hidden.print(html, width, height)),
     reload: async () => {
       await page.reload()
     },

@@ -19,6 +19,11 @@ export interface Reading {
   letters: readonly string[] // the text of each, its brackets turned as they were typed
 }
 
+interface Naming {
+  byShape: RegExp
+  isTurned?: boolean // in Latin text
+}
+
 /** Whether a Latin run that came to the sign at `last` goes on to the one at `next`. */
 type Joining = (signs: readonly Sign[], last: number, next: number) => boolean
 
@@ -40,8 +45,17 @@ const TURNED_LIMIT = /\p{Nd}\s*[<>≤≥]$/u
 const OPENING = '([{«'
 const CLOSING = ')]}»'
 
-/** Which signs a font may name by their shape: none, all, or some. The others are named as they were typed. */
-const NAMED_BY_SHAPE = [/$^/, /^/, /[()[\]{}]/, /[«»]/]
+/**
+ * Which signs a font may name by their shape: none, all, or some. The others are named as they were typed in Arabic text,
+ * perhaps even where they stand in Latin text.
+ */
+const NAMINGS: readonly Naming[] = [
+  { byShape: /$^/ },
+  { byShape: /^/ },
+  { byShape: /[()[\]{}]/ },
+  { byShape: /[«»]/ },
+  { byShape: /$^/, isTurned: true },
+]
 
 /** "Windows 10" and "16 GB" look alike among Arabic words. Tried in this order: which signs are one Latin run. */
 const JOININGS: readonly Joining[] = [isDrawnOn, () => true, () => false]
@@ -52,10 +66,14 @@ const UNIT =
 
 /**
  * Browsers end a text object where the font changes, too: then the sign between the two tells, which goes along with one
- * of them. If it stands alone, in a third font, nothing does but the word.
+ * of them. If it stands alone, in a third font, nothing does but the word, and neither where a program draws Arabic
+ * letters in the same object.
  */
 function isDrawnOn(signs: readonly Sign[], last: number, next: number): boolean {
   const [from, to] = [signs[last]!, signs[next]!]
+  const word = signs.slice(0, last + 1).map(sign => sign.text)
+  const isUnit = UNIT.test(word.join(''))
+  if (signs.some(({ object, text }) => object === from.object && RTL_LETTER.test(text))) return !isUnit
   if (from.object === to.object) return true
   if (signs.slice(last + 1, next).some(({ object }) => object === from.object || object === to.object))
     return true
@@ -65,8 +83,7 @@ function isDrawnOn(signs: readonly Sign[], last: number, next: number): boolean 
   const run = signs.slice(last, next + 1)
   if (run.some((sign, i) => i && sign.object !== run[i - 1]!.object && sign.font === run[i - 1]!.font))
     return false
-  const before = signs.slice(0, last + 1).map(sign => sign.text)
-  return run.length < 3 || !UNIT.test(before.join(''))
+  return run.length < 3 || !isUnit
 }
 
 /** One code unit that the bidirectional algorithm treats as it would the sign. */
@@ -162,9 +179,9 @@ function readTyped(signs: readonly Sign[], ways: readonly boolean[], most: numbe
   for (const rtl of ways) {
     const likelier = (rtl !== ways[0] && best?.text) || ''
     const isInOrder = isArabic && !!likelier && !LEADING_STOP.test(likelier)
-    for (const byShape of NAMED_BY_SHAPE)
+    for (const naming of NAMINGS)
       for (const joining of JOININGS) {
-        const reading = typed(signs, rtl, byShape, joining)
+        const reading = typed(signs, rtl, naming, joining)
         if (!reading) continue
         const isTurned = isInOrder && lettersIn(reading.text) !== lettersIn(likelier)
         const faults: number = faultsIn(reading.text) + Number(isTurned)
@@ -174,6 +191,9 @@ function readTyped(signs: readonly Sign[], ways: readonly boolean[], most: numbe
   }
   return best
 }
+
+const NUMBER_BEFORE_ARABIC = /(?<=\s)\d+(?= [\u0621-\u064a])/g
+const ARABIC_DIGIT = '\u0661'
 
 const lettersIn = (text: string) => text.replace(/\P{L}/gu, '')
 
@@ -262,17 +282,18 @@ export const drawnOrder = (letters: readonly string[], rtl = false): readonly nu
   ).order
 
 /** Laying out nearly undoes itself: what comes of it counts only if it is drawn as the line is. */
-function typed(signs: readonly Sign[], rtl: boolean, byShape: RegExp, joining: Joining): Reading | undefined {
-  const turns = ({ text, source }: Sign) => source !== 'actualText' && byShape.test(text)
-  const chars = rtl ? withLatinRuns(signs, joining) : signs.map(standIn)
+function typed(signs: readonly Sign[], rtl: boolean, naming: Naming, joining: Joining): Reading | undefined {
+  const turns = ({ text, source }: Sign, isRtl: boolean) =>
+    source !== 'actualText' && (isRtl ? naming.byShape.test(text) : !!naming.isTurned)
+  const chars = rtl ? withLatinRuns(signs, joining) : withArabicNumbers(signs, joining)
   const last = signs.length - 1
-  const seen = rtl ? chars.map((char, i) => (turns(signs[i]!) ? mirrored(char) : char)).reverse() : chars
-  const guess = layOut(seen, rtl)
+  const turned = chars.map((char, i) => (turns(signs[i]!, rtl) ? mirrored(char) : char))
+  const guess = layOut(rtl ? turned.reverse() : turned, rtl)
   const order = rtl ? guess.order.reverse() : guess.order
   const places = order.map(at => (rtl ? last - at : at))
   const read = places.map((place, i) => {
     const sign = signs[place]!
-    return turns(sign) && guess.isRtl(order[i]!) ? { ...sign, text: mirrored(sign.text) } : sign
+    return turns(sign, guess.isRtl(order[i]!)) ? { ...sign, text: mirrored(sign.text) } : sign
   })
   const proof = layOut(read.map(standIn), rtl)
   const isSame = proof.order.every((at, place) => {
@@ -283,6 +304,17 @@ function typed(signs: readonly Sign[], rtl: boolean, byShape: RegExp, joining: J
   if (!isSame) return undefined
   const letters = read.map(sign => sign.text)
   return { text: letters.join(''), rtl, order: places, letters }
+}
+
+/** "No. / طلب رقم 15" and "No. / 15 طلب رقم" look alike: a number that goes with the Arabic words is drawn apart. */
+function withArabicNumbers(signs: readonly Sign[], joining: Joining): string[] {
+  const chars = signs.map(standIn)
+  if (joining !== isDrawnOn) return chars
+  for (const { 0: number, index } of chars.join('').matchAll(NUMBER_BEFORE_ARABIC)) {
+    if (signs[index - 1]!.object !== signs[index]!.object)
+      chars.fill(ARABIC_DIGIT, index, index + number.length)
+  }
+  return chars
 }
 
 /** Numbers and brackets that go on from a Latin word count as its letters. */

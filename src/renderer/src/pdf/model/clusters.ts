@@ -29,6 +29,11 @@ const bandOf = (baseline: number) => Math.floor(baseline / INK_BAND)
 
 const MAX_STROKES = 100 // in a row
 const BARE_ALEF = /^\u0644?\u0627$/ // also on its lam
+const MOST_CLIMB = 0.8 // of joined letters
+const INK_GAP = 0.12
+const BESIDE_INK = 0.1
+const OVER_FIGURE = 0.05
+const ON_LAM = 0.13 // of the width of a lam-alef, from its left
 const ON_ALEF = 0.05 // of the font size, beside it
 const MOST_LOST = 0.1 // marks for each letter: a vowel mark here and there tells nothing of the letters
 const JOINED_LETTER = /[\u0620-\u064a\u066e-\u06d3]/
@@ -39,6 +44,10 @@ const UNSEEN = /[\u061c\u200b\u200e\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g
 const NO_LETTER = /[\p{Cc}\p{Co}\p{Cn}\p{Cs}\ufffd]/u
 const JOINER = /^[\u200c\u200d]+$/
 const MARKS = /^[\p{Mn}\u200c\u200d]+$/u
+const MARKED_LIGATURE = /[\u0621-\u064a]\p{Mn}+[\u0621-\u064a]/u
+const LAM_ALEF = /^(\u0644\p{Mn}*)([\u0622\u0623\u0625\u0627\u0671]\p{Mn}*)$/u
+const HAMZA_ON_LAM = /^\u0644[\u0622\u0623\u0625]$/
+const HAMZA = /([\u0627\u0648\u064a])(\p{Mn}*?)([\u0653-\u0655])/u // or a madda, drawn apart
 
 /** A mark's presentation form begins with a blank or a tatweel to stand on. */
 export const plain = (text: string) =>
@@ -91,8 +100,36 @@ function withTextsPlaced(pieces: Piece[]): Piece[] {
   return placed ? pieces.map(({ glyphs }, i) => ({ glyphs, text: placed[i]! })) : pieces
 }
 
+/**
+ * Where this program prints Arabic, letters without ink stand over that of their word. Once another program has printed the
+ * page, they have lost their widths, and some blanks are left out: each reaches to the next one or to the end of the ink.
+ */
+function restoreWidths(drawn: readonly Glyph[]): void {
+  const wide = new Set(drawn.filter(hasWidth).map(glyph => glyph.font))
+  const ink = drawn.filter(glyph => isInk(glyph) && hasWidth(glyph)).sort((a, b) => a.x - b.x)
+  const letters = drawn.filter(glyph => !isInk(glyph))
+  const isOpen = ({ font, text }: Glyph) => !wide.has(font) && !MARKS.test(text)
+  const isOnLine = (a: Glyph, b: Glyph) => Math.abs(a.baseline - b.baseline) < a.size / 2
+  const isUnder = (one: Glyph, { baseline, size }: Glyph) =>
+    baseline - one.baseline < MOST_CLIMB * size && one.baseline - baseline < size / 2
+  if (!ink.length) return
+  for (const [i, letter] of letters.entries()) {
+    if (!isOpen(letter)) continue
+    let end = letter.x
+    for (const glyph of ink) {
+      if (glyph.x > end + INK_GAP * letter.size) break
+      if (isUnder(glyph, letter)) end = Math.max(end, endOf(glyph))
+    }
+    const next = letters[i + 1]
+    const isBeside = next && next.x > letter.x && isOnLine(letter, next)
+    const isParted = !isBeside || next.x - end > INK_GAP * letter.size
+    letter.w = (isParted ? end : next.x) - letter.x
+  }
+}
+
 /** In drawing order. */
 export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): Cluster[] {
+  restoreWidths(drawn)
   const clusters: Cluster[] = []
   for (const run of runsOf(
     drawn.filter(glyph => !isInk(glyph)),
@@ -104,7 +141,13 @@ export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): C
       if (whole) clusters.push(whole)
       else
         for (const glyph of glyphs)
-          clusters.push(text === '' && !hasWidth(glyph) ? textless(glyph) : byFont(glyph))
+          clusters.push(
+            text === '' && !hasWidth(glyph)
+              ? textless(glyph)
+              : isUnnamedMark(glyph)
+                ? { ...textless(glyph), source: 'none' }
+                : byFont(glyph),
+          )
     }
   }
   // A stroke without a name may be taken for a blank, by its code.
@@ -162,7 +205,10 @@ const isInk = ({ text }: Glyph) => text !== '' && text.replace(UNSEEN, '') === '
 export const isOverInk = ({ glyphs, font }: Cluster) =>
   glyphs.some(glyph => isInk(glyph) && glyph.font !== font)
 
-/** Ink belongs to the letter that it stands under, and leaves the page with it. */
+/**
+ * Ink belongs to the letter that it stands under, and leaves the page with it. Programs that print such a page anew may lose
+ * a letter: then nobody knows what the ink beside its neighbour says.
+ */
 function withInk(letters: Cluster[], ink: readonly Glyph[]): Cluster[] {
   if (!ink.length) return letters
   const bands = new Map<number, Cluster[]>()
@@ -173,16 +219,23 @@ function withInk(letters: Cluster[], ink: readonly Glyph[]): Cluster[] {
     if (others) others.push(letter)
     else bands.set(band, [letter])
   }
+  const isLevel = (a: Glyph, b: Glyph) => Math.abs(a.baseline - b.baseline) < BESIDE_INK * a.size
   for (const glyph of ink) {
     const reach = MARK_REACH * glyph.size
     let [nearest, least]: [Cluster | undefined, number] = [undefined, reach]
+    const middle = glyph.x + glyph.w / 2
+    let isRead = false
     for (let band = bandOf(glyph.baseline - reach); band <= bandOf(glyph.baseline + reach); band++)
       for (const letter of bands.get(band) ?? []) {
         const aside = Math.max(0, letter.x - glyph.x, glyph.x - endOf(letter))
         const far = aside + Math.abs(letter.baseline - glyph.baseline)
         if (far < least) [nearest, least] = [letter, far]
+        const play = BESIDE_INK * letter.size
+        isRead ||= isLevel(letter, glyph) && letter.x - play < middle && middle < endOf(letter) + play
       }
     nearest?.glyphs.push(glyph)
+    if (nearest && !isRead && hasWidth(glyph) && nearest.font !== glyph.font && isLevel(nearest, glyph))
+      nearest.source = 'none'
   }
   return letters
 }
@@ -204,15 +257,22 @@ function named(text: string): string {
 const isHalved = (text: string) =>
   /[\u0621-\u064a]/.test(text) && /[^\p{Script=Arabic}\p{M}\p{Cf}\u0640\s]/u.test(text)
 
+/** A ligature is named as it was first used, but its marks are drawn apart: "سلام" would be read as "سلًام". */
+const bare = (text: string) => (MARKED_LIGATURE.test(text) ? text.replace(/\p{Mn}/gu, '') : text)
+
 function byFont(glyph: Glyph): Cluster {
   const sign = signOf(glyph)
-  const text = plain(sign ?? named(glyph.text)).replace('\u00ad', '-') // a soft hyphen that is drawn
+  const text = bare(plain(sign ?? named(glyph.text))).replace('\u00ad', '-') // a soft hyphen that is drawn
   const isTold = glyph.text !== '' && sign !== '' && !NO_LETTER.test(text) && !isHalved(text)
   const source = isTold ? (sign ? 'sign' : 'font') : 'none'
   return { ...glyph, text: isTold ? text : '\ufffd', glyphs: [glyph], source }
 }
 
-const isTextless = ({ text, source }: Cluster) => text === '' && source === 'actualText'
+const isTextless = ({ text, source }: Cluster) => text === '' && source !== 'font'
+
+/** What its font does not name has its number as text. No typed sign is drawn without a width. */
+const isUnnamedMark = (glyph: Glyph) =>
+  !hasWidth(glyph) && /^[\x01-\x1f!-\x9f\u00a1-\u00ff]$/.test(glyph.text)
 
 /** Dots that are drawn apart from their letter: the file says that they have no text of their own. */
 const textless = (glyph: Glyph): Cluster => ({ ...glyph, text: '', glyphs: [glyph], source: 'actualText' })
@@ -244,8 +304,12 @@ function withLostLetters(clusters: readonly Cluster[]): readonly Cluster[] {
       mark =>
         !!mark && isTextless(mark) && mark.x > letter.x - ON_ALEF * letter.size && mark.x < endOf(letter),
     )
-  return clusters.map((cluster, i) =>
-    isNamed(cluster) && (isLost(cluster.font) || isLostAlef(cluster, i))
+  const apart = new Set(clusters.filter(isLostAlef).map(cluster => cluster.font))
+  /** Named as it was first used, "الاسم" is read as "الأسم". */
+  const isOnLam = ({ font, glyphs }: Cluster) => apart.has(font) && HAMZA_ON_LAM.test(glyphs[0]!.text)
+  return clusters.map(cluster =>
+    (isTextless(cluster) && !told.has(cluster.font)) ||
+    (isNamed(cluster) && (isLost(cluster.font) || isOnLam(cluster)))
       ? { ...cluster, source: 'none' }
       : cluster,
   )
@@ -264,10 +328,10 @@ function spelledOut(glyphs: Glyph[], text: string): Cluster | undefined {
 
 const isWideBlank = (glyph: Glyph) => isBlank(glyph) && glyph.w >= MIN_SPACE_WIDTH * glyph.size
 const isSeen = (cluster: Cluster) =>
-  isBlank(cluster) ? isWideBlank(cluster) : cluster.text !== '' || cluster.source === 'actualText'
+  isBlank(cluster) ? isWideBlank(cluster) : cluster.text !== '' || cluster.source !== 'font'
 
 const STROKE = 'ـ'
-const SIGN = /^[ -~]$/
+const SIGN = /^[ -~\u00a1-\u00bf]$/
 const isNamedByCode = ({ text, code }: Glyph) => code !== undefined && text === String.fromCharCode(code)
 
 /**
@@ -280,6 +344,7 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
   const renumbered = new Set<PageFont>()
   const namingBlanks = new Set<PageFont>()
   const justifying = new Map<PageFont, Set<string>>()
+  const copying = new Set<PageFont>() // every letter, to look bold
   for (const [i, { text, font, x, w, glyphs }] of clusters.entries()) {
     if (SIGN.test(text) && !isNamedByCode(glyphs[0]!)) {
       renumbered.add(font)
@@ -287,6 +352,7 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
     }
     const next = clusters[i + 1]
     const isOver = next?.text === text && next.font === font && Math.abs(next.x - x) < w / 2
+    if (isOver && /[\p{L}\p{N}]/u.test(text) && text !== STROKE) copying.add(font)
     if (isOver && (text === STROKE || (SIGN.test(text) && text !== ' ')))
       justifying.set(font, (justifying.get(font) ?? new Set()).add(text))
   }
@@ -306,6 +372,7 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
   }
   const isJoinedTo = (right: Cluster, stroke: Cluster) =>
     JOINED_LETTER.test(right.text) &&
+    Math.abs(right.baseline - stroke.baseline) < right.size &&
     (isJustifying(stroke) || !(STANDS_APART.test(right.text) || right.glyphs.some(endsWord)))
   const letters: Cluster[] = []
   for (const [i, cluster] of clusters.entries()) {
@@ -315,9 +382,29 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
       last.w = Math.max(endOf(last), endOf(cluster)) - last.x
       last.glyphs = [...last.glyphs, ...cluster.glyphs]
       last.isStretched = true
-    } else letters.push(cluster)
+    } else if (!isFiller(clusters, i, isJustifying(cluster) && !copying.has(cluster.font)))
+      letters.push(cluster)
   }
   return letters
+}
+
+/** Programs draw such strokes also between a blank and "2%". Typed signs do not reach over figures. */
+function isFiller(clusters: readonly Cluster[], at: number, isDoubled: boolean): boolean {
+  const sign = clusters[at]!
+  if (!/^[!-/:-~\u00a1-\u00bf]$/.test(sign.text)) return false
+  let [from, to] = [at, at]
+  while (clusters[from - 1]?.text === sign.text) from--
+  while (clusters[to + 1]?.text === sign.text) to++
+  const [blank, last, next] = [clusters[from - 1], clusters[to]!, clusters[to + 1]]
+  return (
+    !!blank &&
+    isBlank(blank) &&
+    !!next &&
+    /^[\d%]$/.test(next.text) &&
+    next.x > last.x &&
+    (isDoubled || endOf(last) - next.x > OVER_FIGURE * last.size) &&
+    Math.abs(next.baseline - last.baseline) < last.size / 2
+  )
 }
 
 const STANDS_APART = /[\u0621-\u0625\u0627\u0629\u062f-\u0632\u0648]\p{Mn}*$/u // from the next letter
@@ -361,10 +448,6 @@ function withAlefsJoined(clusters: readonly Cluster[]): Cluster[] {
   }
   return letters
 }
-
-/** Of Arabic that stands over its ink, as this program prints it: where another prints the page, its width is lost. */
-export const isOpenLetter = ({ text, w, source }: Cluster) =>
-  w === 0 && source === 'actualText' && RTL_WORD.test(text)
 
 interface LooseMark {
   mark: Cluster
@@ -416,11 +499,21 @@ function distance(mark: Cluster, letter: Cluster | undefined): number {
   return Math.max(0, letter.x - ink, ink - endOf(letter)) / letter.size + (isBlank(letter) ? 1 : 0)
 }
 
+/** The place of a mark on a lam-alef tells which of the two has it. */
+function withMark({ text, x, w }: Cluster, mark: Cluster): string {
+  const [, lam, alef] = LAM_ALEF.exec(text) ?? []
+  if (lam && mark.x > x + ON_LAM * w && !HAMZA.test(alef + mark.text)) return lam + mark.text + alef
+  return (text + mark.text).replace(
+    HAMZA,
+    (_all, letter, marks, hamza) => (letter + hamza).normalize() + marks,
+  )
+}
+
 function attach(mark: Cluster, letter: Cluster | undefined): void {
   if (!letter || distance(mark, letter) > MARK_REACH) return
   letter.glyphs = [...letter.glyphs, ...mark.glyphs]
-  letter.text += mark.text
-  if (mark.text && !MARKS.test(mark.text)) letter.source = 'none' // dots that nothing explains
+  letter.text = withMark(letter, mark)
+  if (mark.source === 'none' || (mark.text && !MARKS.test(mark.text))) letter.source = 'none' // nothing explains it
   if (!hasWidth(mark)) return
   const end = Math.max(endOf(letter), endOf(mark))
   letter.x = Math.min(letter.x, mark.x)

@@ -23,6 +23,8 @@ test('a sign behind a letter that its font draws as joined is a stroke, and belo
     ['ك', 10],
     ['ل', 5],
   ])
+  // Where no letter follows, it was typed.
+  expect(read([...word, alone, blank, sign, joined]).at(-2)).toEqual(['ـ', 5])
   // Of a font with one form for all places, nothing can be told.
   expect(read([...word, kaf, sign, joined]).at(-2)).toEqual(['%', 5])
   // A typed sign stands behind the form that ends a word.

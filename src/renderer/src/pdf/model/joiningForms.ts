@@ -5,6 +5,9 @@ import { RTL_WORD } from './arabic'
 import type { Cluster } from './clusters'
 import type { PageFont } from './operations'
 
+const SIGN = /^[^\s\u00fb-\u00ff]$/u // those may be half of a letter's name
+const ENDS_WORD = /^[.,:;!?)،؛؟]$/ // and is what it seems
+const STROKE = 'ـ'
 const PLAY = 0.05 // of the font size
 /** From these the next letter stands apart, or they look alike wherever they stand. */
 const TELLS_NOTHING = /[\u0621-\u0625\u0627\u0629\u062f-\u0632\u0637\u0638\u0648\u0649]\p{Mn}*$/u
@@ -38,14 +41,21 @@ function joinedIn(letters: readonly Cluster[]): (letter: Cluster) => boolean {
   }
 }
 
-/** `letters` as they are drawn, without marks. Answers the strokes, each with the letter on its left. */
+/**
+ * `letters` as they are drawn, without marks. Answers the strokes that a font drew, each with the letter on its left. Where
+ * none stands there, or several strokes, they were typed: "بـ" is read as 'ب"'.
+ */
 export function strokesIn(letters: readonly Cluster[]): Map<Cluster, Cluster> {
   const strokes = new Map<Cluster, Cluster>()
   const isJoined = joinedIn(letters)
-  for (const [i, sign] of letters.entries()) {
-    const [left, right] = [letters[i - 1], letters[i + 1]]
-    if (sign.source !== 'font' || isBlank(sign) || isLetter(sign) || !right || !isJoined(right)) continue
-    if (isBeside(left, sign) && isLetter(left) && isBeside(sign, right)) strokes.set(sign, left)
+  for (let i = letters.length - 2; i >= 0; i--) {
+    const [left, sign, right] = [letters[i - 1], letters[i]!, letters[i + 1]!]
+    const isTyped = right.text === STROKE && right.source === 'none'
+    if (sign.source !== 'font' || !SIGN.test(sign.text) || isLetter(sign)) continue
+    if (!isBeside(sign, right) || !(isTyped || isJoined(right))) continue
+    if (!isTyped && isBeside(left, sign) && isLetter(left)) strokes.set(sign, left)
+    else if (!ENDS_WORD.test(sign.text)) Object.assign(sign, { text: STROKE, source: 'none' })
   }
+  for (const letter of letters) if (letter.text === STROKE && letter.source === 'none') letter.source = 'font'
   return strokes
 }

@@ -82,6 +82,12 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
     [null],
   ],
   ['an Arabic ligature with turned bytes', ['م', '\u4406\u2706', 'س'], ['سلام']],
+  ['a ligature named with a mark that is drawn apart', ['م', ['\u0644\u064b\u0627', 6], 'س'], ['سلام']],
+  ['a mark on the lam of a ligature', [['\u064b', 0, 3], ['\ufefc', 6, -3], 'ي'], ['يلًا']],
+  ['a mark on its alef', [['\u064b', 0], ['\ufefc', 6], 'ي'], ['يلاً']],
+  ['a hamza drawn apart', ['و', ['\u0654', 0, 1], ['ا', 4, -1]], ['أو']],
+  ['a number beside its unit, among Arabic in one text object', [...'ب GB 16 و'], ['و 16 GB ب']],
+  ['strokes under a percentage', ['ب', ' ', ['$', 4], ['%', 6, -0.6], '2', ' ', 'و'], ['و 2% ب']],
   ['stray dots', ['ا', ['\u0125', 0], 'ب'], [null]],
   ['strokes of a justified line', ['ة', ['ـ', 4], ['ـ', 4, -3], 'ي', 'و'], ['وية']],
   ['strokes by the name of a sign', ['ة', ['$', 4], ['$', 4, -3], 'ي', ['$', 4], 'و'], ['وية']],
@@ -202,7 +208,7 @@ test('letters that differ by their dots alone cannot be told where the file has 
     })
     return clustersOf(marked, ['', ...told]).some(({ source }) => source === 'none')
   }
-  expect([isLost('دن.ن.لا'), isLost('دن.ن.لا', 'د'), isLost('ةمجرتلاو رش.نلا')]).toEqual([true, false, false])
+  expect([isLost('دن.ن.لا'), isLost('دن.ن.لا', 'د'), isLost('ةمجرتلاو رش.نلا')]).toEqual([true, false, true])
 })
 
 test('a number at the start of a line reads otherwise where its paragraph goes on from Arabic', () => {
@@ -215,6 +221,23 @@ test('a number at the start of a line reads otherwise where its paragraph goes o
 test('a line that begins with what goes on from a Latin word of the line above is read after a mark', () => {
   const [line] = groupLines(clustersOf(draw([...'.احابص Codeine 9 mgو ةرم 5 mg']), []))
   expect(readLine(line!.clusters, true)?.text).toBe('\u200e5 mg مرة وCodeine 9 mg صباحا.')
+})
+
+test('a number that goes with Arabic words is drawn apart from the Latin ones before it', () => {
+  const readFromLeft = (drawn: string) => {
+    const [line] = groupLines(clustersOf(draw([...drawn]), []))
+    return readLine(line!.clusters, false)?.text
+  }
+  expect(readFromLeft('No. / |15| مقر')).toBe('No. / رقم 15')
+  expect(readFromLeft('Total: 25| رانيد')).toBe('Total: 25 دينار')
+})
+
+test('a word whose letters climb from its last one stands in the line of the others', () => {
+  const glyphs = draw([...'ب منع ب']).map((glyph, i) => ({
+    ...glyph,
+    baseline: 100 - [0, 0, 0, 4, 5, 0, 0][i]!,
+  }))
+  expect(read(glyphs)).toEqual(['ب عنم ب'])
 })
 
 test('a limit in an Arabic column keeps its sign, if its file tells how that was typed', () => {
@@ -249,10 +272,15 @@ test('a border parts what stands on either side, even where blanks fill the row'
 
 test('letters that this program has put over their ink stay words where another program has printed the page', () => {
   const told = ['د', 'ا', 'ّد', 'ح', 'و']
-  const glyphs = draw(['،', '،', '،', '،', ' ', '،']).map((glyph, i) => {
-    const isLetter = glyph.text !== ' '
-    return { ...glyph, x: 6 * i, ...(isLetter && { w: 0, span: Math.min(i, 4) }) }
+  const letters = draw(['،', '،', '،', '،', ' ', '،']).map((glyph, i) => {
+    const x = [0, 6, 12, 24, 30, 34][i]! // a letter is wider with its mark
+    return { ...glyph, x, ...(glyph.text === ' ' ? { font: OTHER_FONT } : { w: 0, span: Math.min(i, 4) }) }
   })
+  const ink = draw([
+    ['\u200b', 30],
+    ['\u200b', 6, 4],
+  ]).map(glyph => ({ ...glyph, font: OTHER_FONT }))
+  const glyphs = [...ink, ...letters]
   expect(groupLines(clustersOf(glyphs, told)).map(({ clusters }) => readLine(clusters, true)?.text)).toEqual([
     'و حدّاد',
   ])
@@ -356,12 +384,12 @@ test('a watermark is no part of the lines that it stands behind', () => {
   ])
 })
 
-test('an alef whose hamza is drawn apart, without a text, cannot be told', () => {
+test('a letter whose mark is drawn apart, without a text, cannot be told', () => {
   const isTold = (word: string) => {
-    const others = 'نوناقلا نسحلا بتكملا ' // beside which one mark is nothing unusual
+    const others = 'نوناقلا نسحلا بتكملا '
     const glyphs = draw([...(others + word)].map(text => (text === '.' ? ['\ufffd', 0] : text)))
     const marked = glyphs.map(glyph => (glyph.w ? glyph : { ...glyph, span: 0 }))
     return clustersOf(marked, ['']).every(({ source }) => source !== 'none')
   }
-  expect(['عبر.ا', 'عب.را'].map(isTold)).toEqual([false, true])
+  expect(['عبر.ا', 'عب.را', 'عبرا'].map(isTold)).toEqual([false, false, true])
 })

@@ -1,7 +1,7 @@
 // Lines: the clusters of a page as they stand beside each other, cut where columns part.
 
 import { RTL_LETTER } from './arabic'
-import { type Cluster, endOf, isBlank, isOpenLetter } from './clusters'
+import { type Cluster, endOf, isBlank } from './clusters'
 import type { Box } from './geometry'
 import type { Rule } from './operations'
 import { raisedOver } from './parts'
@@ -104,11 +104,17 @@ function raisedPieces(pieces: readonly TextPiece[], rules: readonly Rule[]): Map
   return raised
 }
 
-/** The one that most of the width stands on. Joined Arabic letters leave it upward and downward, blanks never. */
+/**
+ * The one that most of the width stands on. Joined Arabic letters climb to the right from the last one of their word, which
+ * stands on it.
+ */
 function baselineOf(clusters: readonly Cluster[]): number {
   const widths = new Map<number, number>()
   let [found, most] = [clusters[0]!.baseline, 0]
-  for (const cluster of clusters) {
+  const isRising = (left: Cluster | undefined, right: Cluster) =>
+    !!left && isRtl(left) && isRtl(right) && left.x < right.x && left.baseline > right.baseline
+  for (const [i, cluster] of clusters.entries()) {
+    if (isRising(clusters[i - 1], cluster)) continue
     const level = Math.round(cluster.baseline * 10)
     const width =
       (widths.get(level) ?? 0) + (isBlank(cluster) && cluster.glyphs.length ? cluster.size : cluster.w)
@@ -309,7 +315,6 @@ function joined(pieces: readonly TextPiece[]): Cluster[] {
     const isKerned = isInWord && blanks.length > 0 && !isLeftOut(gap, last)
     if (
       !isBlank(cluster) &&
-      !(isInWord && isOpenLetter(last)) &&
       gap > (spacing + (isKerned ? KERNED_GAP : WORD_GAP)) * Math.max(last.size, cluster.size)
     )
       line.push({ ...last, text: ' ', x: endOf(last), w: gap, glyphs: [], source: 'font' })

@@ -96,6 +96,22 @@ test('a converter is known for it', () => {
   ).toBe(true)
 })
 
+test('half of the name of a ligature is told from a letter by its width', () => {
+  const converter = 'GPL Ghostscript 10.00.0'
+  expect(
+    read(
+      [...'août'].map((letter, i) => [letter, i]),
+      converter,
+    ),
+  ).toBe(true) // no u beside it
+  expect(
+    read(
+      [...'août du'].map((letter, i) => [letter, i]),
+      converter,
+    ),
+  ).toBe(false)
+})
+
 test('signs and Latin letters beside Arabic ones are typed, where nothing tells of a converter', () => {
   const isMisnamed = (drawn: string) =>
     read([...drawn].map(letter => [letter, letter.charCodeAt(0)] as const))

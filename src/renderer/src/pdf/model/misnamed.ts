@@ -5,8 +5,11 @@ import type { PageFont } from './operations'
 
 const CONVERTER = /Ghostscript 10\.00/
 const TELLING = /^[a-z/]$/i
-const NAMED = /^(?![.,:!?])[!-~]$/ // these end words, and are what they seem
+const NAMED = /^(?![.,:!?])[!-~\u00c0-\u00ff]$/ // these end words, and are what they seem
 const ARABIC = /[\u0621-\u063a\u0641-\u064a]/
+/** Half of the number of a ligature, such as FB01 for fi, or of an Arabic form. */
+const HALF = /^[\u00fb-\u00ff]$/
+const SAME_WIDTH = 0.002 // of the font size
 
 const isOfWord = (font: PageFont, other?: Cluster) =>
   !!other && !isBlank(other) && other.font === font && ARABIC.test(other.text)
@@ -31,14 +34,28 @@ function isMixedUp(page: readonly Cluster[]): boolean {
     .some(codes => codes.size > 1 && [...codes.values()].includes(true))
 }
 
+/** A letter with an accent is as wide as without it. */
+function halvedIn(page: readonly Cluster[]): (letter: Cluster) => boolean {
+  const widths = new Map<PageFont, Map<string, number>>()
+  for (const { font, text, w, size } of page)
+    widths.set(font, (widths.get(font) ?? new Map<string, number>()).set(text, w / size))
+  return ({ font, text, w, size }) =>
+    HALF.test(text) &&
+    !(Math.abs((widths.get(font)!.get(text.normalize('NFD')[0]!) ?? 0) - w / size) < SAME_WIDTH)
+}
+
 /** Tells of the clusters of a line, from left to right, whether one may be another letter of an Arabic word. */
 export function misnamedIn(
   page: readonly Cluster[],
   producer: string | undefined,
 ): (line: readonly Cluster[]) => boolean {
   if (!CONVERTER.test(producer ?? '') && !isMixedUp(page)) return () => false
+  const isHalved = halvedIn(page)
   return line =>
     line.some(
-      ({ text, font }, i) => NAMED.test(text) && (isOfWord(font, line[i - 1]) || isOfWord(font, line[i + 1])),
+      (letter, i) =>
+        isHalved(letter) ||
+        (NAMED.test(letter.text) &&
+          (isOfWord(letter.font, line[i - 1]) || isOfWord(letter.font, line[i + 1]))),
     )
 }
