@@ -77,6 +77,18 @@ test.each<[string, NodeJson[], string, string]>([
   ['the last item below', [list(item(p('a'), list(item(p('b')))), item(p('c')))], 'b', '[a [bc]]'],
   ['a list above text', [list(item(p('a'))), p('b')], 'a', '[ab]'],
   ['a list above a break', [list(item(p('a'))), { type: 'sectionBreak' }, p('b')], 'a', '[a]b'],
+  [
+    'an empty item above a break',
+    [list(item(p('a')), item(p())), { type: 'sectionBreak' }, p('b')],
+    '',
+    '[a]-b',
+  ],
+  [
+    'an empty line of an item above a break',
+    [list(item(p('a'), p())), { type: 'sectionBreak' }, p('b')],
+    '',
+    '[a]-b',
+  ],
   ['a line above a list', [p('a'), list(item(p('b')), item(p('c')))], 'a', 'ab[c]'],
   ['an empty item above text', [list(item(p('a')), item(p())), p('b')], '', '[a]b'],
   [

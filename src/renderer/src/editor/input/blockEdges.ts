@@ -44,10 +44,13 @@ function withLineBelow({
   const isInList = isItem($head.node(-1))
   if (!isInList && !isList(below)) return null
   for (; isList(below) || isItem(below); below = below.firstChild!) pos++
-  if (isBreak(below)) return tr.delete(pos, pos + below.nodeSize) // as under any other line
-  if (!below.isTextblock) return null
+  if (!below.isTextblock && !isBreak(below)) return null
   const isAlone = $head.depth > 1 && $head.node(-1).childCount === 1
-  if (parent.content.size || !isInList || !isAlone) return joinLists(tr.delete($head.pos, pos + 1), $head.pos)
+  if (parent.content.size || !isInList || !isAlone) {
+    if (!isBreak(below)) return joinLists(tr.delete($head.pos, pos + 1), $head.pos)
+    // As under any other line: an empty one goes first.
+    return parent.content.size ? tr.delete(pos, pos + below.nodeSize) : null
+  }
   // An empty item goes, and what follows stays what it is.
   const list = $head.node(-2)
   const outer = list.childCount > 1 ? -1 : -2
