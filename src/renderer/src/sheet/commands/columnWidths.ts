@@ -13,7 +13,7 @@ import { followsContents, moveResultWidths, setResultWidths } from '../model/res
 import { ownFormat, shownText } from '../model/text/cellText'
 import { round15 } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
-import { moveLog, onMove } from '../model/together/moves'
+import { moveLog, movesOf, onMove } from '../model/together/moves'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
 import type { OpenListener } from './entries'
@@ -294,7 +294,7 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
   }
 }
 
-/** A step that moves more cells than this, as a sort or a new row does, writes few of its own. */
+/** A step that moves more cells than this, as a new row does, writes few of its own. A sort brings each row other texts. */
 const MOST_MOVED = 1000
 
 function noteCells(
@@ -306,7 +306,8 @@ function noteCells(
 ): void {
   for (const sheet of book.sheets()) {
     const keys = changed.get(sheet.cells as Y.AbstractType<any>) as Set<CellKey> | undefined
-    if (!keys || (isMove && keys.size > MOST_MOVED)) continue
+    const isSort = isMove && movesOf(book.ydoc, sheet.id).at(-1)?.kind === 'order'
+    if (!keys || (isMove && !isSort && keys.size > MOST_MOVED)) continue
     const events = changedParentTypes.get(sheet.cells as Y.AbstractType<any>)
     if (events && !earlier.has(sheet)) earlier.set(sheet, events[0].changes.keys as EarlierCells)
     const known = written.get(sheet)

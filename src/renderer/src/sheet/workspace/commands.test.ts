@@ -325,6 +325,19 @@ test('the rows of a long list are as tall as their texts after a sort, but for t
   expect(heights()).toEqual(before)
 })
 
+test('rows stay as tall as the notes beside a list that is sorted', async () => {
+  const note = (v: string): CellRecord => ({ v, s: { wrap: true } })
+  const notes = [note('one\ntwo'), note('x')]
+  const { sheet, cmd, select } = open([['No.', 'Name'], ...notes.map((each, i) => [i, 'a', null, each])])
+  select('D2')
+  cmd.setStyle({ va: 'top' })
+  const heights = () => [1, 2].map(r => sheet.rowHeight(r))
+  const before = heights()
+  select('A2')
+  await cmd.sort(true)
+  expect([sheet.cell(1, 0)?.v, before[0] > before[1], heights()]).toEqual([1, true, before])
+})
+
 test('rules side by side go along with their records where one rule would fall into too many parts', async () => {
   const records = Array.from({ length: 900 }, (_, i) => [
     Math.round(1e6 * Math.sin(i * i)),

@@ -3,9 +3,8 @@
 import { inRange, key } from '../address'
 import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
-import { setEntry } from '../lineFormats'
 import { rewriteFormulas } from '../positions'
-import type { CellRange, CellRecord, CellValue, Color, RowProps } from '../records'
+import type { CellRange, CellRecord, CellValue, Color } from '../records'
 import { rewriteRefs } from '../references'
 import { filledIn } from '../regions'
 import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
@@ -269,7 +268,6 @@ export const placeRows = (book: Workbook, plan: SortPlan): boolean =>
     const { sheet } = writes
     const before = filledPart(sheet, move.range)
     if (!reorder(book, sheet, move, writes)) return false
-    followHeights(sheet, move)
     if (plan.closesUp) followHiding(sheet, move)
     const after = filledPart(sheet, move.range)
     // Rows that were begun above the first record hold records now, as if these had been typed there.
@@ -316,18 +314,6 @@ function followHiding(sheet: Sheet, { range: { top, bottom }, order }: OrderMove
     const next = { ...rest, ...(hidden && { hidden }), ...(lvl && { lvl }) }
     if (Object.keys(next).length) sheet.rows.set(String(top + to), next)
     else sheet.rows.delete(String(top + to))
-  }
-}
-
-/** Rows that nobody has given a height are as tall as the texts that stand in them now. */
-function followHeights(sheet: Sheet, { range: { top, bottom }, order }: OrderMove): void {
-  if (!sheet.rows._map.size) return
-  const lines = Array.from({ length: bottom - top + 1 }, (_, i) => sheet.rows.get(String(top + i)))
-  const isGiven = ({ h, auto }: RowProps = {}) => h !== undefined && !auto
-  for (const [to, line] of lines.entries()) {
-    const from = lines[order[to]]
-    if (line?.h !== from?.h && !isGiven(line) && !isGiven(from))
-      setEntry(sheet.rows, top + to, { h: from?.h, auto: from?.auto })
   }
 }
 

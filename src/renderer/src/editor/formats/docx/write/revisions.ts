@@ -47,16 +47,12 @@ function stampXml({ ids }: DocxWriteContext, { author, date }: Stamp): string {
   return `w:id="${ids.next('revision', FIRST_ID)}" w:author="${escapeXml(author || NO_AUTHOR)}"${when}`
 }
 
-/**
- * Finished runs inside the elements that tell who inserted and who deleted them. What one name has done both to goes, as it does where
- * a person deletes his own words: LibreOffice would take it for text that stands. Two people may write under the name of their account.
- */
+/** Finished runs inside the elements that tell who inserted and who deleted them. */
 export function revisedXml(
   context: DocxWriteContext,
   { inserted, deleted }: RunRevision,
   runs: string,
 ): string {
-  if (inserted && inserted.author === deleted?.author) return ''
   let xml = runs
   if (deleted) xml = `<w:del ${stampXml(context, deleted)}>${xml}</w:del>`
   if (inserted) xml = `<w:ins ${stampXml(context, inserted)}>${xml}</w:ins>`

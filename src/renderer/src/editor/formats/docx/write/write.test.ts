@@ -439,8 +439,8 @@ test('revisions: both of one text, one element for neighbours, marks and rows', 
   const xml = bodyOf(p(text('x', ins), text('y', ins, mark('bold')), text('z', ins, del)))
   expect(xml.match(/<w:ins /g)).toHaveLength(2)
   expect(xml).toMatch(/<w:ins [^>]*w:author="A"[^>]*><w:del [^>]*w:author="B"[^>]*><w:r><w:delText[^>]*>z</)
-  // LibreOffice takes it for text that stands.
-  expect(bodyOf(p(text('x', ins, mark('deletion', by('A'))), text('y', ins)))).not.toContain('<w:del')
+  // Two people may have one name: nobody has decided on these words yet.
+  expect(bodyOf(p(text('x', ins, mark('deletion', by('A')))))).toMatch(/<w:ins [^>]*><w:del .*>x</)
   const trackBlock = JSON.stringify({ kind: 'del', author: '', date: '' })
   const blocks = bodyOf(
     styled({ trackBlock }, 'a'),
