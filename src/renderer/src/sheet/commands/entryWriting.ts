@@ -56,12 +56,18 @@ export function writingRecords(
   })
 }
 
+/** What keys mean in a cell: a blank ticks a checkbox, also where a card took it. */
+function meantEntry({ calc }: SheetController, sheet: Sheet, r: number, c: number, typed: string): string {
+  const cell = sheet.cell(r, c)
+  if (typed === ' ' && cell?.s?.check) return cell.v === true ? 'FALSE' : 'TRUE'
+  return listedEntry(calc, sheet, r, c, typed)
+}
+
 /** Writes a text as if it were typed, but unchecked and unrecorded. */
 export function typeInto(ctl: SheetController, sheet: Sheet, r: number, c: number, text: string): void {
   const { book } = ctl
   ctl.apply('cells', () => {
-    const write = () =>
-      book.setCell(sheet, r, c, typedAt(sheet, r, c, listedEntry(ctl.calc, sheet, r, c, text)))
+    const write = () => book.setCell(sheet, r, c, typedAt(sheet, r, c, meantEntry(ctl, sheet, r, c, text)))
     if (text) writingRecords(ctl, sheet, cellRange({ r, c }), write)
     else write()
   })
@@ -128,7 +134,7 @@ function tellMet({ book }: SheetController, lost: readonly Overruled[]): void {
 export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, typed: string): void {
   const { book, protection } = ctl
   const { r, c } = edit.sel.active
-  const text = listedEntry(ctl.calc, sheet, r, c, typed)
+  const text = meantEntry(ctl, sheet, r, c, typed)
   const { refusals } = protection
   ctl.record.type(sheet, r)
   ctl.run.type(sheet)

@@ -301,6 +301,29 @@ test.each<[string, (cmd: Commands, at: number) => unknown]>([
   },
 )
 
+test('a tick meant for a record that another has deleted is set when its card brings that back', () => {
+  const { here, there } = twoWindows([['Item'], ...Object.keys(PRICES).map(name => [name])])
+  const [sami, rima] = [here, there].map(({ book }) => screenOf(book))
+  const orphans = orphansOf(here.book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  for (const r of [1, 2, 3]) here.book.setCell(here.sheet, r, 1, { v: false, s: { check: true } })
+  const press = typist(sami.ctl)
+  sami.select('B2')
+  sami.cmd.toggleCheck(1, 1)
+  rima.select('A3')
+  rima.cmd.remove('rows')
+  press('ArrowDown')
+  press(' ')
+  press('ArrowDown')
+  sami.cmd.toggleCheck(sami.ctl.sel.active.r, 1)
+  for (const { words, putBack } of orphans.get()) putBack!(words)
+  expect(
+    typedIn(there.sheet)
+      .slice(1, 4)
+      .map(([, done]) => done),
+  ).toEqual([true, true, true])
+})
+
 describe('whoever types from paper while another changes the columns', () => {
   beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
   afterEach(() => void vi.useRealTimers())
