@@ -1,12 +1,22 @@
 // What the rules say of one block: whether it stays with the next one, where it may be cut, and how it begins the text.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { isList } from '../../../lib/listItems'
 import type { Cut, CutInfo } from '../model/cut'
 import type { FlowItem, MeasuredNote } from '../model/flow'
 import { noteRoom } from './notes'
 import { ROUNDING } from './values'
 
+/** A list may hold a single line, such as a numbered question: it is kept as that is. */
+const lineOf = (node: PmNode): PmNode =>
+  isList(node) && node.childCount === 1 && node.firstChild!.childCount === 1
+    ? lineOf(node.firstChild!.firstChild!)
+    : node
+
 /** A heading stays with its text unless it is told not to. */
-export const keepsNext = ({ node: { type, attrs } }: FlowItem): boolean =>
-  attrs.keepNext ?? type.name === 'heading'
+export function keepsNext({ node }: FlowItem): boolean {
+  const { type, attrs } = lineOf(node)
+  return attrs.keepNext ?? type.name === 'heading'
+}
 
 /** Higher than a page, alone, with its own notes or with a picture beside its text. */
 export const isTall = ({ height, hang, notes }: FlowItem, contentH: number): boolean =>

@@ -1,7 +1,20 @@
 import { describe, expect, test } from 'vitest'
+import { documentSchema } from '../../schema'
 import { type Block, flow, PAGE, pagesOf } from '../compare/blocks'
 import { ONE_COLUMN } from '../model/columns'
 import type { FlowItem, FlowOptions } from '../model/flow'
+
+const QUESTION = documentSchema().nodeFromJSON({
+  type: 'orderedList',
+  content: [
+    {
+      type: 'listItem',
+      content: [
+        { type: 'paragraph', attrs: { keepNext: true }, content: [{ type: 'text', text: 'Who are you?' }] },
+      ],
+    },
+  ],
+})
 
 describe('pages', () => {
   test('keep a heading with a text whose picture stands under the one before', () => {
@@ -65,6 +78,11 @@ describe('pages', () => {
     [
       'keep a paragraph with its next',
       [{ h: 800 }, { h: 100, attrs: { keepNext: true } }, { h: 300 }],
+      [1, 2, 2],
+    ],
+    [
+      'keep a numbered question with its next',
+      [{ h: 800 }, { h: 100, node: QUESTION }, { h: 300 }],
       [1, 2, 2],
     ],
     [
