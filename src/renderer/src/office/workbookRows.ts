@@ -272,7 +272,6 @@ export function readSheet(
   }
   const scanner = new XmlScanner(bytes)
   const areas: string[] = []
-  const [sums, others] = [new Set<number>(), new Set<number>()]
   let usual = USUAL_WIDTH
   const inPx = (name: string) => {
     const digits = Number(scanner.attribute(name))
@@ -296,7 +295,7 @@ export function readSheet(
     const style = styles[Math.max(0, scanner.numberIn('s'))]
     const { formula, shown } = cellText(scanner, strings, style, date1904)
     if (shown === undefined && !results) grid.lacksResults = true
-    if (formula && readsAbove(formula, at)) (SUM.test(formula) ? sums : others).add(at.row)
+    if (formula && isTotal(formula, at)) (grid.totals ??= new Set()).add(at.row)
     const text =
       shown ??
       (results ? resultText(results[`${at.row},${at.column}`], style) : formula && `=${formula}`) ??
@@ -312,25 +311,17 @@ export function readSheet(
   for (const area of areas) mergeArea(grid, area, put)
   const isShown = (row: GridCell[] | undefined) => row?.some(cell => cell && (cell.text || cell.fill))
   while (grid.rows.length && !isShown(grid.rows.at(-1))) grid.rows.pop()
-  // Amid the records, an average may stand for what somebody lacks.
-  for (const row of [...others].sort((a, b) => b - a))
-    if (sums.has(row + 1) || !textsIn(grid.rows[row + 1]).length) sums.add(row)
-  if (sums.size) grid.totals = sums
   grid.widths = Array.from({ length: grid.columns }, (_, column) => grid.widths[column] ?? usual)
   return grid
 }
 
-/**
- * Whatever it makes of them, as their average, rounded, or how many are below 50. Both ends are fixed, or neither is: from a
- * fixed one to the row above goes what numbers or adds up each record.
- */
-const TOTAL = /^(?:[\w.]+\()+(?:\d+,)*\$?([A-Z]+)(\$?)\d+:\$?\1\2(\d+)(?:(?:,[^()]*)?\))+$/
+/** Both ends are fixed, or neither is: from a fixed one to the row above goes what numbers or adds up each record. */
+const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE|AVERAGE|COUNTA?)\((?:\d+,)*\$?([A-Z]+)(\$?)\d+:\$?\1\2(\d+)\)$/
 /** In a table, by the name of the column. */
 const TABLE_TOTAL = /^SUBTOTAL\(\d+,[^()]*\[[^()]*\]\)$/
-const SUM = /(?:^|\()(?:SUM|SUBTOTAL|AGGREGATE|COUNTA?)\(/
 
-/** Whether a formula makes one value of what stands above it. */
-function readsAbove(formula: string, { row, column }: { row: number; column: number }): boolean {
+/** Whether a formula sums up what stands above it. */
+function isTotal(formula: string, { row, column }: { row: number; column: number }): boolean {
   const [, letters, , last] = TOTAL.exec(formula) ?? []
   if (!letters) return TABLE_TOTAL.test(formula)
   const end = cellPosition(letters + last)

@@ -273,26 +273,12 @@ describe('workbooks', () => {
       const cells = [cell('A2', 'x'), cell('B2', 3), cell('A4', 'y'), sum('B4', code)].join('')
       return xlsxTables(workbook('', { a: sheet(cells) }))[0].totals
     }
-    const sums = ['SUBTOTAL(109,B2:B3)', 'SUM(B$2:B$3)', 'SUBTOTAL(109,Gifts[Sum])']
-    const totals = [...sums, 'ROUND(AVERAGE(B2:B3),1)', 'COUNTIF(B2:B3,"&lt;"&amp;B1/2)']
-    expect(totals.map(totalsOf)).toEqual(totals.map(() => [1]))
-    const others = [
-      'SUM(C2:C3)',
-      'SUM(B5:B6)',
-      'B2*2',
-      'MAX(B2:B3)+1',
-      'COUNTA(B$1:B3)',
-      'COUNTIF(B$2:B3,B4)',
-    ]
+    const totals = ['SUBTOTAL(109,B2:B3)', 'SUM(B$2:B$3)', 'SUBTOTAL(109,Gifts[Sum])']
+    expect(totals.map(totalsOf)).toEqual([[1], [1], [1]])
+    const records = ['SUM(C2:C3)', 'SUM(B5:B6)', 'B2*2', 'SUM(B2:B3)+1', 'COUNTA(B$1:B3)']
+    // It may stand for a mark that somebody lacks.
+    const others = [...records, 'ROUND(AVERAGE(B2:B3),0)']
     expect(others.map(totalsOf)).toEqual(others.map(() => undefined))
-  })
-
-  test('whose missing mark is the average of those above gets a letter, the averages below the list get none', () => {
-    const mark = (row: number, code: string) =>
-      `${cell(`A${row}`, 'x')}<c r="B${row}"><f>${code}</f><v>3</v></c>`
-    const marks = [mark(3, 'ROUND(AVERAGE(B1:B2),0)'), mark(5, 'AVERAGE(B1:B4)'), mark(6, 'MAX(B1:B4)')]
-    const cells = [cell('A2', 'x'), marks[0], cell('A4', 'x'), marks[1], marks[2], cell('A8', 'x')].join('')
-    expect(xlsxTables(workbook('', { a: sheet(cells) }))[0].totals).toEqual([3, 4])
   })
 
   test('a time is written as one', () => {

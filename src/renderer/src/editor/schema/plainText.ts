@@ -66,9 +66,12 @@ function knownLocale(language: unknown): string {
   }
 }
 
-/** A pattern may say days and years in capitals, as LibreOffice does. Only months are told from minutes by them. */
+/**
+ * A pattern may say days and years in capitals, as LibreOffice does. Only months are told from minutes by them. Words in it stay
+ * as they are.
+ */
 export const smallDatePattern = (format: string): string =>
-  format.replace(/[DY]/g, letter => letter.toLowerCase())
+  format.replace(/(?<!\p{L})[dMyDY]+(?!\p{L})/gu, part => part.replaceAll('D', 'd').replaceAll('Y', 'y'))
 
 /** A date such as 2024-03-07 in a pattern such as "dd/MM/yyyy"; what is no whole date comes back as it is. */
 export function formatControlDate(iso: string, format: string, language?: unknown): string {

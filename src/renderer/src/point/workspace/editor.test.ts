@@ -111,9 +111,13 @@ test('the first letter goes into the selected text, and with nothing selected in
   editor.deck.updateEl('one', 'c', { ph: 'title' })
   editor.deck.updateEl('one', 'd', { ph: 'body', text: undefined })
   expect(write()).toBe('d')
-  editor.edit(null)
-  runKeys(editor.lists.slideListKeys, editor, new KeyboardEvent('keydown', { key: 'س' }))
-  expect(editor.state.editingId).toBe('d')
+  const opened = [' ', 'س'].map(key => {
+    editor.edit(null)
+    editor.select([])
+    runKeys(editor.lists.slideListKeys, editor, new KeyboardEvent('keydown', { key }))
+    return editor.state.editingId
+  })
+  expect(opened).toEqual([null, 'd'])
 })
 
 test('with Ctrl, the arrow keys of the slide list move the slide, no further than its ends', () => {
@@ -310,6 +314,19 @@ test('copies have the effects of what they were made of, also on another slide',
   cmd.undo()
   cmd.undo()
   expect(shown('one')).toEqual(['answer by b', 'answer'])
+  vi.restoreAllMocks()
+})
+
+test('raised letters of a web page come with the words, but not its colours and sizes', async () => {
+  const html = '<span style="color: #202122; font-size: 16px">about 10</span><sup>6</sup>'
+  vi.spyOn(clipboard, 'readClip').mockResolvedValue({ text: 'about 106', html })
+  editor.goTo('two')
+  await editor.cmd.paste()
+  const [line] = editor.slide!.els.at(-1)!.text!.content!
+  expect(line.content!.map(({ text, marks = [] }) => [text, marks.map(({ type }) => type)])).toEqual([
+    ['about 10', []],
+    ['6', ['raised']],
+  ])
   vi.restoreAllMocks()
 })
 

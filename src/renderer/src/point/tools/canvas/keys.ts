@@ -54,9 +54,11 @@ const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && !altKey && !/^[A-Z]\w+$/.test(key)
 
 /** What a first letter goes into: the selected text, or with nothing selected the first box that waits for one. */
-function awaitsLetter({ controller: { slide, selection, state } }: KeyPress): SlideElement | undefined {
+function awaitsLetter({ controller, event }: KeyPress): SlideElement | undefined {
+  const { slide, selection, state } = controller
   if (state.view === 'sorter') return undefined
   if (selection.length) return selection.find(el => selection.length === 1 && textKind(el))
+  if (event.key === ' ') return undefined // alone, it would only hide what the box asks for
   return slide?.els.find(el => el.ph && !el.hide && textKind(el) && !plainText(el.text))
 }
 

@@ -35,6 +35,7 @@ import {
   type SlideElement,
   STAGE_H,
   textOf,
+  withoutStyles,
 } from '../../model'
 import { columnNeeds, tableHeights, wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
@@ -212,11 +213,16 @@ function drawingFrom({ deck, theme }: Controller, { drawing, width, height }: Cl
 /** As in a box that is open. */
 const wordsFrom = (html: string): RichText => changeAll(undefined, ({ view }) => view.pasteHTML(html))
 
-/** Lists stay lists, and 10⁶ is not 106. */
-const KEPT = 'li, sub, sup:not([data-note-ref])'
+const RAISED = 'sub, sup:not([data-note-ref])'
 
-const wordsIn = (text: string, { html }: Clip): RichText =>
-  parseHtml(html).querySelector(KEPT) ? wordsFrom(html) : textOf(text.replace(/\n$/, '').split('\n'))
+/** Lists stay lists. Other words have the look of the slide, on which those of a web page may not be seen, but 10⁶ is not 106. */
+function wordsIn(text: string, { html }: Clip): RichText {
+  const page = parseHtml(html)
+  if (page.querySelector('li')) return wordsFrom(html)
+  return page.querySelector(RAISED)
+    ? withoutStyles(wordsFrom(html), 'color', 'fontFamily', 'fontSize')
+    : textOf(text.replace(/\n$/, '').split('\n'))
+}
 
 function pasteText(controller: Controller, words: RichText, slideId: string, y = 200): void {
   const { deck, dir, stage } = controller

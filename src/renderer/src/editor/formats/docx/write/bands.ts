@@ -128,7 +128,7 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   return {
     rtl: line.rtl,
     hasMiddle: line.slots.length > 2,
-    lines: Math.ceil(bandWidth(words) / textWidth(layout)),
+    lines: Math.max(1, Math.ceil(bandWidth(words) / textWidth(layout))),
     runs: line.slots.map(slot => writeSlot(slot, write)).join(runXml('<w:tab/>')),
   }
 }
