@@ -6,7 +6,7 @@ import { child, type Element } from './elements'
 import type { Stamp } from './reading'
 
 export const revisionFrom = (element: XmlElement): Stamp => ({
-  author: attribute(element, 'author'),
+  author: attribute(element, 'author').trimEnd(), // see `revisedXml`
   date: attribute(element, 'date'),
 })
 

@@ -47,7 +47,10 @@ function stampXml({ ids }: DocxWriteContext, { author, date }: Stamp): string {
   return `w:id="${ids.next('revision', FIRST_ID)}" w:author="${escapeXml(author || NO_AUTHOR)}"${when}`
 }
 
-/** Finished runs inside the elements that tell who inserted and who deleted them. */
+/**
+ * Finished runs inside the elements that tell who inserted and who deleted them. Both may bear one name, as two people who write in one
+ * account do. LibreOffice takes such words for text that stands, unless a blank behind one of the names parts them.
+ */
 export function revisedXml(
   context: DocxWriteContext,
   { inserted, deleted }: RunRevision,
@@ -55,7 +58,10 @@ export function revisedXml(
 ): string {
   let xml = runs
   if (deleted) xml = `<w:del ${stampXml(context, deleted)}>${xml}</w:del>`
-  if (inserted) xml = `<w:ins ${stampXml(context, inserted)}>${xml}</w:ins>`
+  if (inserted) {
+    const author = inserted.author === deleted?.author ? `${inserted.author || NO_AUTHOR} ` : inserted.author
+    xml = `<w:ins ${stampXml(context, { ...inserted, author })}>${xml}</w:ins>`
+  }
   return xml
 }
 

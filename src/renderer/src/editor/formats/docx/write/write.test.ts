@@ -433,14 +433,28 @@ test('a picture in a text box comes back once', async () => {
   expect(JSON.stringify(content).match(/"image"/g)).toHaveLength(1)
 })
 
+test('words that one of two people with one name has inserted and the other deleted keep both changes', async () => {
+  const by = { author: 'A', date: '2025-01-01T00:00:00Z' }
+  const doc = { type: 'doc' as const, content: [p(text('x', mark('insertion', by), mark('deletion', by)))] }
+  const bytes = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  // LibreOffice takes them for text that stands where the names are the same.
+  expect(openArchive(bytes).text('word/document.xml')).toMatch(
+    /<w:ins [^>]*w:author="A "[^>]*><w:del [^>]*w:author="A"/,
+  )
+  const { content } = await readDocx(bytes)
+  const [{ marks }] = content.content[0].content!
+  expect(marks?.map(({ type, attrs }) => [type, attrs?.author])).toEqual([
+    ['insertion', 'A'],
+    ['deletion', 'A'],
+  ])
+})
+
 test('revisions: both of one text, one element for neighbours, marks and rows', () => {
   const by = (author: string) => ({ author, date: '2025-01-01T00:00:00Z' })
   const [ins, del] = [mark('insertion', by('A')), mark('deletion', by('B'))]
   const xml = bodyOf(p(text('x', ins), text('y', ins, mark('bold')), text('z', ins, del)))
   expect(xml.match(/<w:ins /g)).toHaveLength(2)
   expect(xml).toMatch(/<w:ins [^>]*w:author="A"[^>]*><w:del [^>]*w:author="B"[^>]*><w:r><w:delText[^>]*>z</)
-  // Two people may have one name: nobody has decided on these words yet.
-  expect(bodyOf(p(text('x', ins, mark('deletion', by('A')))))).toMatch(/<w:ins [^>]*><w:del .*>x</)
   const trackBlock = JSON.stringify({ kind: 'del', author: '', date: '' })
   const blocks = bodyOf(
     styled({ trackBlock }, 'a'),
