@@ -1,11 +1,13 @@
 // Results of formulas in tables, through files and back.
 import { expect, test } from 'vitest'
 import { openArchive } from '../../office'
+import { mergeNow } from '../mailings/model/engine'
 import { DEFAULT_LAYOUT } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema/json'
+import { textOf } from '../schema/sides'
 import { savedDocx } from './docx/original'
 import { readDocx } from './docx/read'
-import { withResultFields } from './tableResults'
+import { withNewResults, withResultFields } from './tableResults'
 import { mark, node, p, text } from './testing/everything'
 import { cell, changed, p as line, replace, wordFile, words } from './testing/wordFile'
 
@@ -128,4 +130,32 @@ test.each([
   const table = node('table', {}, ...cells.map(one => node('tableRow', {}, one)))
   const field = cellsOf(withResultFields(table)).at(-1)!.content![0].content![0]
   expect(field.attrs?.range).toBe(range)
+})
+
+test('in each letter of a merge, a total and what is counted from it are those of its own amounts', () => {
+  const amounts = [
+    node('mergeField', { name: 'Stay' }),
+    { type: 'text', text: '-' },
+    node('mergeField', { name: 'Paid' }),
+  ]
+  const cells = [
+    node('tableCell', {}, p(amounts[0])),
+    node('tableCell', {}, p(...amounts.slice(1))),
+    ownCell('=SUM(ABOVE)|0.00|3100.00', text('3100.00', mark('bold')), text(' MAD')),
+    ownCell('=SUM(ABOVE)||1'),
+  ]
+  const table = node('table', {}, ...cells.map(one => node('tableRow', {}, one)))
+  const records = [
+    { Stay: '3,360.00', Paid: '800' },
+    { Stay: '900', Paid: '0' },
+  ]
+  const copies = mergeNow({ type: 'doc', content: [table] }, records).map(({ doc }) => withNewResults(doc))
+  const results = copies.map(doc => cellsOf(doc).slice(2))
+  expect(results.map(each => each.map(cell => textOf(cell)))).toEqual([
+    ['2560.00 MAD', '5120'],
+    ['900.00 MAD', '1800'],
+  ])
+  expect(results[0][0].attrs?.formula).toBe('=SUM(ABOVE)|0.00|2560.00')
+  expect(results[0][0].content![0].content![0].marks).toEqual([mark('bold')])
+  expect(withNewResults(copies[0])).toBe(copies[0])
 })

@@ -1,13 +1,16 @@
 // Results of formulas in tables. The document has them as text, and their cells know the formula; files of word processors
 // have fields, which stand here as nodes of their own.
 import type { NodeJson } from '../schema/json'
+import { standingText } from '../schema/sides'
 import {
   type CellFormula,
   cellFormula,
   cellsToward,
+  newResult,
   placeOfResult,
   readFormula,
   storedFormula,
+  workedOut,
 } from '../table/model/formula'
 import { leadingNumber } from '../table/model/values'
 import { runsRtl, textOf } from './cssTerms'
@@ -69,26 +72,62 @@ function plainRange(stored: CellFormula, cell: NodeJson, table: NodeJson): strin
   return (direction === 'ABOVE' || direction === 'LEFT' ? ends.reverse() : ends).join(':')
 }
 
-/** Null where the result is not found. */
 function withField(node: NodeJson, stored: CellFormula, range: string | null): NodeJson | null {
   const { formula, format, result, counted } = stored
+  const attrs = { formula, format, cached: result, range, counted }
+  return withOther(node, result, ({ marks }) => ({ type: TABLE_RESULT, attrs, ...(marks && { marks }) }))
+}
+
+/** With something else in the place of a cell's result. Null where the result is not found. */
+function withOther(node: NodeJson, result: string, other: (text: NodeJson) => NodeJson): NodeJson | null {
   for (const [i, child] of (node.content ?? []).entries()) {
-    const { text, marks } = child
+    const { text } = child
     const at = text === undefined || isStruck(child) ? -1 : placeOfResult(text, result)
     if (text !== undefined && at < 0) continue
     const part = (words = '') => (words ? [{ ...child, text: words }] : [])
-    const field = {
-      type: TABLE_RESULT,
-      attrs: { formula, format, cached: result, range, counted },
-      ...(marks && { marks }),
-    }
     const found =
       text === undefined
-        ? withField(child, stored, range)
-        : [...part(text.slice(0, at)), field, ...part(text.slice(at + result.length))]
+        ? withOther(child, result, other)
+        : [...part(text.slice(0, at)), other(child), ...part(text.slice(at + result.length))]
     if (found) return { ...node, content: node.content!.toSpliced(i, 1, ...[found].flat()) }
   }
   return null
+}
+
+/** A copy in which the results that stand as they were written are worked out anew, as `followFormulas` does in an open text. */
+export function withNewResults<Node extends NodeJson>(node: Node): Node {
+  if (!node.content) return node
+  const content = node.content.map(withNewResults)
+  const isSame = content.every((child, i) => child === node.content![i])
+  const inner = isSame ? node : { ...node, content }
+  return node.type === 'table' ? withOwnResults(inner) : inner
+}
+
+function withOwnResults<Table extends NodeJson>(table: Table): Table {
+  const cells = tableGrid(table).rows.flatMap((places, row) =>
+    places.flatMap(({ cell, ...place }) => (cell ? [{ ...place, row, cell }] : [])),
+  )
+  const changed = new Map<NodeJson, NodeJson>()
+  for (const own of cells) {
+    const first = own.cell
+    if (!first.attrs?.formula) continue
+    const now = newResult(first.attrs.formula, formula =>
+      workedOut(formula, cells, own, {
+        isRtl: () => runsRtl(table),
+        textOf: ({ cell }) => (cell.content ?? []).map(standingText).join('\n'),
+      }),
+    )
+    const filled = now && withOther(first, now.before, text => ({ ...text, text: now.result }))
+    if (!filled) continue
+    own.cell = { ...filled, attrs: { ...filled.attrs, formula: now.formula } } // others may count it
+    changed.set(first, own.cell)
+  }
+  if (!changed.size) return table
+  const rows = table.content!.map(row => ({
+    ...row,
+    content: row.content?.map(cell => changed.get(cell) ?? cell),
+  }))
+  return { ...table, content: rows }
 }
 
 /** The other way round. */

@@ -6,7 +6,14 @@ import { CellSelection, type TableRect } from '@tiptap/pm/tables'
 import { isDeleted, liveText } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { sortByTexts } from '../../text/model/order'
-import { cellFormula, placeOfResult, readFormula, storedFormula, workedOut } from '../model/formula'
+import {
+  cellFormula,
+  newResult,
+  placeOfResult,
+  readFormula,
+  storedFormula,
+  workedOut,
+} from '../model/formula'
 import {
   cellAt,
   cellsIn,
@@ -234,13 +241,13 @@ export function followFormulas(editor: Editor): void {
     const $cell = tr.doc.resolve(pos)
     const grid = wholeGrid($cell.node(-1), $cell.start(-1))
     const cell = $cell.nodeAfter!
-    const { formula, format, result: before, counted = before } = cellFormula(cell.attrs.formula)
-    const place = findResult(cell, before)
-    const result = resultOf(tr.doc, { ...grid, ...grid.map.findCell(pos - grid.tableStart) }, formula, format)
-    if (!place || result === null || result === counted) continue
+    const own = { ...grid, ...grid.map.findCell(pos - grid.tableStart) }
+    const now = newResult(cell.attrs.formula, ({ formula, format }) => resultOf(tr.doc, own, formula, format))
+    const place = now && findResult(cell, now.before)
+    if (!place) continue
     const from = pos + 1 + place.from
-    tr.replaceWith(from, from + before.length, schema.text(result, place.node.marks))
-    tr.setNodeAttribute(pos, 'formula', storedFormula({ formula, format, result }))
+    tr.replaceWith(from, from + now.before.length, schema.text(now.result, place.node.marks))
+    tr.setNodeAttribute(pos, 'formula', now.formula)
   }
   if (tr.docChanged) editor.view.dispatch(tr.setMeta(TRACK_SKIP, true).setMeta('addToHistory', false))
 }

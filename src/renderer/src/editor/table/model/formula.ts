@@ -39,6 +39,18 @@ export function cellFormula(stored: unknown): CellFormula {
 export const storedFormula = ({ formula, format, result, counted }: CellFormula): string =>
   [formula, format, result, ...(counted === undefined ? [] : [counted])].join('|')
 
+/** What a cell's formula comes to by now, where that isn't what it came to before. */
+export function newResult(
+  stored: unknown,
+  workOut: (formula: CellFormula) => string | null,
+): { before: string; result: string; formula: string } | null {
+  const kept = cellFormula(stored)
+  const { formula, format, result: before, counted = before } = kept
+  const result = workOut(kept)
+  if (result === null || result === counted) return null
+  return { before, result, formula: storedFormula({ formula, format, result }) }
+}
+
 /** Where a result stands in a text as a number of its own; -1 where it doesn't. */
 export function placeOfResult(text: string, result: string): number {
   const at = result ? text.indexOf(result) : -1

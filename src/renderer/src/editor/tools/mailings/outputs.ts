@@ -6,6 +6,7 @@ import { buildEmail, type EmailMessage, isEmailAddress } from '../../../office'
 import type { DialogField } from '../../../ui'
 import type { SaveInput } from '../../actions'
 import { saveInput } from '../../actions/saveInput'
+import { withNewResults } from '../../formats/tableResults'
 import { effectiveMatch } from '../../mailings'
 import { breather } from '../../mailings/model/breather'
 import { copyContents, fileNameFor, joinCopies, nameColumn, runsOn } from '../../mailings/model/copies'
@@ -92,7 +93,8 @@ async function runMerge(merge: Merge, doc: SaveInput['doc'], range: Range): Prom
     return values ? values.answer : null
   }
   const copies = await mergeAsking(doc, records, { ...range, match, columns }, ask)
-  return copies && hasRecipients(merge, copies) ? copies : null
+  if (!copies || !hasRecipients(merge, copies)) return null
+  return copies.map(copy => ({ ...copy, doc: withNewResults(copy.doc) }))
 }
 
 export async function showMerged(merge: Merge, range: Range = {}, print = false): Promise<void> {

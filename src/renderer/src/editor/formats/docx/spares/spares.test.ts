@@ -137,6 +137,22 @@ describe.each(KINDS)('%s', (_name, content, left) => {
   })
 })
 
+test('a total follows again whose amounts were changed in LibreOffice, which had its result alone', async () => {
+  const rows = [p('3,000.00'), p('360.00')].map(line => node('tableRow', {}, node('tableCell', {}, line)))
+  const [last] = total('3,360.00').content!
+  const file = changed(await sent(node('table', {}, ...rows, last)), {
+    ...by('LibreOffice/7.4'),
+    'word/document.xml': xml =>
+      xml.replace(PLACE, `$1${typed('3,360.00')}$3`).replace('>360.00<', '>450.00<'),
+  })
+  const [table] = await blocksOf(file)
+  const cell = table.content!.at(-1)!.content![0]
+  expect([cell.attrs?.formula, inlineIn(cell)]).toEqual([
+    '=SUM(ABOVE)||3,360.00',
+    [{ type: 'text', text: '3,360.00' }],
+  ])
+})
+
 test('after Word and this program, LibreOffice has the result of a total, and counts whole numbers itself', async () => {
   const file = changed(await sent(total('1,250.00'), total('12')), {
     ...by('Microsoft Office Word'),
