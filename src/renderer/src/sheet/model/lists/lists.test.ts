@@ -310,6 +310,14 @@ test.each([
   expect(typedIn(sheet).map(row => row[1])).toEqual(left)
 })
 
+test('the rule of a record that is removed goes with it, and those of others move up with theirs', () => {
+  const { book, sheet } = bookOf(column(['a', 'a', 'b', 'c']))
+  const ruleOn = (cell: string, a: string) => ({ range: range(cell), type: 'list', a }) as const
+  book.setSheet(sheet.id, { validations: [ruleOn('A2', 'x,y'), ruleOn('A3', 'b,c')] })
+  placeRows(book, finish(planUnique(sheet, calc, range('A1:A4'), false)).plan)
+  expect(sheet.field('validations')).toEqual([ruleOn('A2', 'b,c')])
+})
+
 test('records that close up stay hidden, or in their closed group, and no others are hidden in their place', () => {
   const { book, sheet } = bookOf(column(['a', 'a', 'b', 'c', 'd']))
   book.setHidden(sheet, 'rows', [3], true)
