@@ -5,7 +5,7 @@ import { RTL_WORD } from './arabic'
 import type { Cluster } from './clusters'
 import type { PageFont } from './operations'
 
-const SIGN = /^[^\s\u00fb-\u00ff]$/u // those may be half of a letter's name
+const SIGN = /^(?:[!-~]|[^\s\p{L}])$/u // other letters may be another one's name
 const ENDS_WORD = /^[.,:;!?)،؛؟]$/ // and is what it seems
 const STROKE = 'ـ'
 const PLAY = 0.05 // of the font size

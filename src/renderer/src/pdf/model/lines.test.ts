@@ -54,6 +54,12 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a mark is drawn after its letter', ['م', '\u0651', 'ت', ' ', 'ب', '\u064e', ' ', 'و'], ['و بَ تمّ']],
   ['a mark of letters drawn from the right', ['ك', ['ر', 4, -8], ['\u064b', 0], ['ا', 4, -8]], ['كرًا']],
   ['letters drawn from the right, the next one under the last', ['د', ['ا', 4, -7], ['ق', 8, 3.6]], ['قدا']],
+  [
+    'letters drawn from the right that reach over the last one',
+    ['ر', ['ا', 3, -4.6], ['س', 6, -8.4]],
+    ['راس'],
+  ],
+  ['an alef over its lam, in a word drawn from the right', ['س', ['ل', 6, -10], ['ا', 3, -5.8]], ['سلا']],
   ['a non-joiner stays between its letters', ['ا', 'ه', ['\u200c', 0], 'ش', 'و'], ['وش\u200cها']],
   ['brackets named by their shape', [...'(ب) و'], ['و (ب)']],
   ['brackets named as they were typed', [...')ب( و'], ['و (ب)']],

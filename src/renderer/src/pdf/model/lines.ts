@@ -130,8 +130,8 @@ function goesOn(last: Cluster, next: Cluster): boolean {
   if (Math.abs(next.size - size) > 0.01 || Math.abs(next.baseline - last.baseline) >= rise * size)
     return false
   // Drawn from the right, the next letter may reach under the last one.
-  const least = next.x < last.x ? Math.max(TOUCHING * size, Math.min(last.w, next.w) / 2) : TOUCHING * size
-  return endOf(next) - last.x > least && next.x - endOf(last) <= WORD_GAP * size
+  const isBehind = (isRtl(last) || isRtl(next)) && last.x - next.x > TOUCHING * size
+  return !isBehind && endOf(next) - last.x > TOUCHING * size && next.x - endOf(last) <= WORD_GAP * size
 }
 
 /** Low fills, and those of one line that begin and end just where letters do, are no cells. */
@@ -165,10 +165,31 @@ function isRuled(left: Cluster | TextPiece, right: Cluster | TextPiece, rules: r
   )
 }
 
+/** Of a word that is drawn from the right, which may climb. Where two letters stand over each other, the way so far tells. */
+function goesOnLeft(last: Cluster, next: Cluster, isLeftward: boolean): boolean {
+  const { size, x } = last
+  if (!isRtl(last) || !isRtl(next) || last.object !== next.object || Math.abs(next.size - size) > 0.01)
+    return false
+  const isFurther = next.x < x - TOUCHING * size || (isLeftward && next.x < x + last.w / 2)
+  return (
+    isFurther &&
+    x - endOf(next) <= WORD_GAP * size &&
+    Math.abs(next.baseline - last.baseline) < CURSIVE_RISE * size
+  )
+}
+
 function piecesOf(clusters: readonly Cluster[], rules: readonly Rule[]): TextPiece[] {
   const runs: Cluster[][] = []
   let [last, letter]: (Cluster | undefined)[] = []
+  let isLeftward = false
   for (const cluster of clusters) {
+    if (last && runs.at(-1)![0] === last && goesOnLeft(last, cluster, isLeftward)) {
+      runs.at(-1)!.unshift(cluster)
+      last = cluster
+      letter = cluster
+      isLeftward = true
+      continue
+    }
     // Some programs make columns of blanks.
     const gap = letter && !isBlank(cluster) ? cluster.x - endOf(letter) : 0
     const isColumn =
@@ -176,7 +197,7 @@ function piecesOf(clusters: readonly Cluster[], rules: readonly Rule[]): TextPie
     if (!last || isColumn || !goesOn(last, cluster)) {
       runs.push([])
       letter = undefined
-    }
+    } else if (isRtl(last) && isRtl(cluster)) isLeftward = false
     runs.at(-1)!.push(cluster)
     last = cluster
     if (!isBlank(cluster)) letter = cluster

@@ -1,5 +1,6 @@
 // Arabic letters under the names of Latin ones: Ghostscript 10.00 loses half of a name, and "المادة" is read as "الماد/".
 
+import { RTL_LETTER } from './arabic'
 import { type Cluster, isBlank } from './clusters'
 import type { PageFont } from './operations'
 
@@ -9,6 +10,7 @@ const NAMED = /^(?![.,:!?])[!-~\u00c0-\u00ff]$/ // these end words, and are what
 const ARABIC = /[\u0621-\u063a\u0641-\u064a]/
 /** Half of the number of a ligature, such as FB01 for fi, or of an Arabic form. */
 const HALF = /^[\u00fb-\u00ff]$/
+const LATIN = /^[a-z]$/i
 const SAME_WIDTH = 0.002 // of the font size
 
 const isOfWord = (font: PageFont, other?: Cluster) =>
@@ -51,11 +53,19 @@ export function misnamedIn(
 ): (line: readonly Cluster[]) => boolean {
   if (!CONVERTER.test(producer ?? '') && !isMixedUp(page)) return () => false
   const isHalved = halvedIn(page)
-  return line =>
-    line.some(
+  const isInWord = (line: readonly Cluster[], i: number) =>
+    isOfWord(line[i]!.font, line[i - 1]) || isOfWord(line[i]!.font, line[i + 1])
+  const suspect = new Set(page.filter(isHalved).map(letter => letter.font))
+  /** "و" may then be an N, and the point of "٣٫٥" an o. */
+  const isAlone = (line: readonly Cluster[], i: number) =>
+    LATIN.test(line[i]!.text) &&
+    suspect.has(line[i]!.font) &&
+    ![line[i - 1], line[i + 1]].some(other => !!other && /[\da-z]/i.test(other.text))
+  return line => {
+    const isArabic = line.some(({ text }) => RTL_LETTER.test(text))
+    return line.some(
       (letter, i) =>
-        isHalved(letter) ||
-        (NAMED.test(letter.text) &&
-          (isOfWord(letter.font, line[i - 1]) || isOfWord(letter.font, line[i + 1]))),
+        isHalved(letter) || (NAMED.test(letter.text) && isInWord(line, i)) || (isArabic && isAlone(line, i)),
     )
+  }
 }
