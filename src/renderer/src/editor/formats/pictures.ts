@@ -5,9 +5,9 @@ import { fitsFile, keepsShape, redrawn, sizeOfDrawing } from '../../pictures/for
 import { designOf } from '../design'
 import { turnedRoom } from '../insert/pictures'
 import { effectiveLayout, pageBox } from '../pageLayout/model'
-import { isFree } from '../pageLayout/model/spots'
 import type { NodeJson } from '../schema/json'
 import { shownSize } from '../schema/shownSize'
+import { isFree } from '../schema/spots'
 import type { SaveInput } from './records'
 
 /** The picture types that files take as they are, with their extensions. */

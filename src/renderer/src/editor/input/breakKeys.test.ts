@@ -14,6 +14,7 @@ const table = {
 const cell = { type: 'tableCell', content: [p('x')] }
 const wide = { type: 'table', content: [{ type: 'tableRow', content: [cell, cell] }] }
 const page = { type: 'pageBreak' }
+const placed = { type: 'image', attrs: { src: 'a.png', posX: 300, posY: 300 } }
 const two = [p('ab'), section, page, p('cd')]
 
 /** `at` is the caret; null for the first block without letters, selected. A press is what the editor hears before it writes the letter. */
@@ -31,6 +32,13 @@ test.each<[string, NodeJson[], string, number | null, number]>([
   ['a letter goes behind a selected break', two.toSpliced(2, 1), 'x', null, 6],
   ['a letter goes before a break above a table', [p('ab'), section, table], 'x', null, 3],
   ['a letter between a break and a table has a line of its own', [section, table], 'x', null, 2],
+  [
+    'a letter goes behind a selected picture',
+    [{ ...p('abc'), content: [...p('abc').content, placed] }],
+    'x',
+    null,
+    5,
+  ],
   ['a letter at contents has a line above them', [{ type: 'tableOfContents' }, p('ab')], 'x', null, 1],
 ])('%s', (_name, content, key, at, caret) => {
   const editor = openEditor({ type: 'doc', content }, [BreakKeys])

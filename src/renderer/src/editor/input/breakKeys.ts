@@ -1,5 +1,6 @@
 // Keys at blocks that have no letters: the caret passes a break like the end of a line, and what is typed while such a
-// block is selected goes beside it. In its place it would take the columns of whole pages away.
+// block is selected goes beside it. In its place it would take the columns of whole pages away. So it does at pictures that
+// have left their line, which often are still selected after a drag.
 import { Extension } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
@@ -14,6 +15,7 @@ import {
 import { cellAround, nextCell } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { isBreak, isOnEmptyPage } from '../schema'
+import { isOutOfLineSelected } from '../schema/spots'
 
 export const BreakKeys = Extension.create({
   name: 'breakKeys',
@@ -21,7 +23,7 @@ export const BreakKeys = Extension.create({
     new Plugin({
       props: {
         handleKeyDown(view, event) {
-          const beside = isWriting(event) && besideBlock(view.state)
+          const beside = isWriting(event) && besideKept(view.state)
           if (beside) view.dispatch(beside)
           const passed = beside ? null : beyondBreaks(view, event)
           if (passed) view.dispatch(view.state.tr.setSelection(passed).scrollIntoView())
@@ -29,7 +31,7 @@ export const BreakKeys = Extension.create({
         },
         // Text that no key announced, as from a macro.
         handleTextInput(view, _from, _to, text) {
-          const beside = besideBlock(view.state)
+          const beside = besideKept(view.state)
           if (beside) view.dispatch(beside.insertText(text).scrollIntoView())
           return beside !== null
         },
@@ -54,11 +56,11 @@ export function leadsBack(view: EditorView, { key }: KeyboardEvent): boolean | n
 }
 
 /**
- * The caret in the line behind the selected block, else in the one before it, else in a new one. Contents get a new line
- * above them: a document may begin with them, and its title has no other way in. So does the place beside a table that has
- * no line.
+ * The caret behind the selected picture, or in the line behind the selected block, else in the one before it, else in a new
+ * one. Contents get a new line above them: a document may begin with them, and its title has no other way in. So does the
+ * place beside a table that has no line.
  */
-export function besideBlock({
+export function besideKept({
   doc,
   selection,
   schema,
@@ -69,6 +71,7 @@ export function besideBlock({
     return tr.setSelection(TextSelection.create(tr.doc, at + 1))
   }
   if (selection instanceof GapCursor) return inNewLine(selection.from)
+  if (isOutOfLineSelected(selection)) return tr.setSelection(TextSelection.create(doc, selection.to))
   if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !selection.node.isLeaf) return null
   const { $from, $to, from, to, node } = selection
   const isContents = node.type.name === 'tableOfContents'

@@ -7,7 +7,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { readCaret } from '../../lib/browserCaret'
 import { bookmarksAt } from '../schema'
 import { deleteForWords } from './acrossTables'
-import { besideBlock } from './breakKeys'
+import { besideKept } from './breakKeys'
 import { deleteAtCaret, deleteSelected } from './deletion'
 import { emptiedCells } from './emptiedCells'
 import { insertTyped } from './insertTyped'
@@ -224,7 +224,7 @@ class Connection {
     if (state.selection.empty || isInOneBlock(state)) return
     const { tr } = state
     const gone = () => (deleteForWords(tr) ? tr : deleteSelected(tr))
-    this.view.dispatch(makingRoom(besideBlock(state) ?? emptiedCells(state, true) ?? gone()))
+    this.view.dispatch(makingRoom(besideKept(state) ?? emptiedCells(state, true) ?? gone()))
     this.start = this.view.state.selection.from
   }
 

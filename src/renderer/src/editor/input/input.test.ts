@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { EditorView } from '@tiptap/pm/view'
 import { afterEach, expect, test, vi } from 'vitest'
-import { type DocumentJson, emptyDocument } from '../schema'
+import { type DocumentJson, emptyDocument, type NodeJson } from '../schema'
 import { openClient, openEditor } from '../testing/clients'
 import { placeOf } from '../testing/plainEditor'
 import { BesideSelected } from './besideSelected'
@@ -254,4 +254,27 @@ test.each(['Backspace', 'Delete'])('%s on a whole list leaves its first line and
   view.someProp('handleKeyDown', handle => handle(view, event))
   editor.commands.insertContent('new')
   expect(editor.getText({ blockSeparator: '|' }).split(/\|+/)).toEqual(['', 'new', 'next', 'end'])
+})
+
+test.each([
+  [
+    'that has left its line stays, and no block parts its paragraph',
+    { posX: 9, posY: 9 },
+    ['one*=two', 'one*two='],
+  ],
+  ['in its line gives way', {}, ['one=two', 'one=two']],
+])('a selected picture %s', (_case, spot, expected) => {
+  const picture = { type: 'image', attrs: { src: 'a.png', ...spot } }
+  const text = (text: string) => ({ type: 'text', text })
+  const line = (...content: NodeJson[]) => ({ type: 'paragraph', content })
+  const after = (inserted: NodeJson) => {
+    open()
+    editor.commands.setContent({ type: 'doc', content: [line(text('one'), picture, text('two'))] })
+    editor.commands.setNodeSelection(4)
+    editor.commands.insertContent(inserted)
+    const { doc } = editor.state
+    editor.destroy()
+    return doc.textBetween(0, doc.content.size, '', '*')
+  }
+  expect([after(text('=')), after({ type: 'textBox', content: [line(text('='))] })]).toEqual(expected)
 })

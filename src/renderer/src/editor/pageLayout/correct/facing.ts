@@ -1,8 +1,9 @@
 // Pages whose margins face those of others. All text is measured in the margins of the first page. Where something floats,
 // the browser would find other room for it in other margins: there blocks keep those they were measured in, and are moved
 // into their own as they are shown.
+
+import { holdsPlaced } from '../../schema/spots'
 import type { FlowOptions } from '../model/flow'
-import { holdsPlaced } from '../model/spots'
 import type { Page } from '../pages/values'
 import type { Standing } from './standing'
 

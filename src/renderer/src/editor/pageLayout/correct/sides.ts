@@ -1,11 +1,12 @@
 // Blocks and text that stand further to one side than the browser puts them: in a column, or in the margins of a page that
 // faces the one where their block began.
+
+import { holdsPlaced } from '../../schema/spots'
 import { LEAST_BLOCK } from '../model/columns'
 import type { SplitInfo } from '../model/cut'
 import { hasShares, leavesPaper } from '../model/fitted'
 import type { FlowOptions } from '../model/flow'
 import type { Correction, Lean, PlacedBlock } from '../model/pageFlow'
-import { holdsPlaced } from '../model/spots'
 import { hasMovedWords, roomSide, shiftOf } from './facing'
 import { endUnderPictures } from './rooms'
 import { isInColumn, isRest, opensPage, type Standing } from './standing'

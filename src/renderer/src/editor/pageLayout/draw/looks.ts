@@ -1,11 +1,11 @@
 // Looks of blocks and text that stand elsewhere than the browser puts them: in a column, or in the margins of their page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
+import { isPlaced } from '../../schema/spots'
 import type { Pass } from '../contributor'
 import type { SplitInfo } from '../model/cut'
 import { fitLook } from '../model/fitted'
 import { type Lean, ofKind } from '../model/pageFlow'
-import { isPlaced } from '../model/spots'
 
 const BOX_GAP = 16 // px between text boxes that stand beside each other
 

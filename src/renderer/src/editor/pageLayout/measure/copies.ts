@@ -2,10 +2,10 @@
 // measured as they would stand elsewhere, whatever stands beside them now.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import { isPlaced } from '../../schema/spots'
 import { RAISED } from '../columnText'
 import type { TakenLines } from '../model/pageFlow'
 import { HELD_ROW, ROWS_APART, ROWS_TOGETHER } from '../model/rowsApart'
-import { isPlaced } from '../model/spots'
 import { openStrips, type Strip } from './beside'
 import { setFit } from './elements'
 import { isOutOfLine } from './lines'

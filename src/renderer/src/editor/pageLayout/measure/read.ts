@@ -1,12 +1,12 @@
 // What is read of a block once, and whether pages may end inside it.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { holdsPlaced } from '../../schema/spots'
 import type { PageBox } from '../model'
 import { lowest, type PictureBeside, standBeside } from '../model/beside'
 import type { CutInfo } from '../model/cut'
 import { type FlowItem, isContents, isList } from '../model/flow'
 import { cutTo64ths } from '../model/lengths'
 import type { TakenLines } from '../model/pageFlow'
-import { holdsPlaced } from '../model/spots'
 import { closeStrips, readPictures } from './beside'
 import { takenIn } from './copies'
 import type { Block } from './cuts'

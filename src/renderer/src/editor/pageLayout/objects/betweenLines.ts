@@ -4,7 +4,7 @@ import { Fragment, Slice } from '@tiptap/pm/model'
 import { NodeSelection, type Transaction } from '@tiptap/pm/state'
 import { dropPoint } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
-import { isPositioned } from '../model/spots'
+import { isPositioned } from '../../schema/spots'
 
 /** A picture that is pressed is dragged alone, and not with the text that is selected around it. */
 export function takeAlone(view: EditorView, target: Element): void {

@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, NodeSelection, type Transaction } from '@tiptap/pm/state'
 import { pageAt } from '../../positions'
-import { isPositioned } from '../model/spots'
+import { isPositioned } from '../../schema/spots'
 
 const BOX_EDGES = 26 // px: the padding and the lines of a text box
 const IN_LINE = { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null }

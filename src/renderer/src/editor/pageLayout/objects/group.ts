@@ -5,7 +5,7 @@ import { drawingOf, type GroupItem, type GroupSpec, renderDrawing, svgDataUrl } 
 import { bakePicture, hasLook } from '../../../pictures'
 import { clearPicks, pickedPositions } from '../../input/picks'
 import { findPosition, keepPosition } from '../../positions'
-import { isPositioned } from '../model/spots'
+import { isPositioned } from '../../schema/spots'
 import { boundsOf, chosenPictures } from './align'
 import { nextZ } from './order'
 import { pageRect, pictureAt } from './place'

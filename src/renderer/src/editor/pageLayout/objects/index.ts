@@ -8,7 +8,7 @@ import { chosenObjectTold } from './list'
 import { pastedObjects } from './pasted'
 
 export { pickedPositions } from '../../input/picks'
-export { isPositioned } from '../model/spots'
+export { isPositioned } from '../../schema/spots'
 export { type Alignment, alignObjects } from './align'
 export { dropInText, goUnderLine } from './betweenLines'
 export { captionBox, centred } from './captionBox'

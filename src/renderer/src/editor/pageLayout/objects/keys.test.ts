@@ -13,8 +13,6 @@ test.each<[string, object, string, number | null, number]>([
   ['Backspace deletes the letter before a placed picture', placed, 'Backspace', 3, 2],
   ['Delete deletes the letter behind a wrapped picture', { src, wrap: 'right' }, 'Delete', 2, 3],
   ['a picture in its line is deleted as a letter is', { src }, 'Backspace', 3, 3],
-  ['a letter goes behind a selected picture', placed, 'x', null, 3],
-  ['a letter replaces a selected picture in its line', { src }, 'x', null, 2],
   ['Enter begins a line behind a selected picture', { src }, 'Enter', null, 3],
   ['Delete deletes a selected picture', placed, 'Delete', null, 2],
 ])('%s', (_name, attrs, key, at, expected) => {

@@ -4,7 +4,7 @@ import { type EditorState, NodeSelection, Plugin } from '@tiptap/pm/state'
 import { drawingOf } from '../../../drawing'
 import { tr as translate } from '../../../i18n'
 import { placesOf } from '../../positions/objectPositions'
-import { isPositioned } from '../model/spots'
+import { isPositioned } from '../../schema/spots'
 import { selectPicture } from './order'
 import type { Attrs } from './place'
 

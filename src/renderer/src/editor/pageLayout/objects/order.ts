@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { NodeSelection, type Transaction } from '@tiptap/pm/state'
 import { placesOf } from '../../positions/objectPositions'
-import { isPositioned } from '../model/spots'
+import { isPositioned } from '../../schema/spots'
 
 const placedPictures = (editor: Editor) =>
   placesOf(editor.state.doc, 'image').filter(({ node }) => isPositioned(node.attrs))

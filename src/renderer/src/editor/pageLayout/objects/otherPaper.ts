@@ -3,8 +3,8 @@ import { Extension } from '@tiptap/core'
 import type { Slice } from '@tiptap/pm/model'
 import { sendAlong } from '../../input/alongClipboard'
 import type { NodeJson } from '../../schema/json'
+import { isPlaced } from '../../schema/spots'
 import type { DocLayout } from '../model'
-import { isPlaced } from '../model/spots'
 import { type Sides, sidesOf, spotOn } from './paper'
 
 function holdsPlaced({ content }: Slice): boolean {

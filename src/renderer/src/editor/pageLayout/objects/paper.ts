@@ -2,8 +2,8 @@
 // none that stood on the paper is left beside it.
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { placesOf } from '../../positions/objectPositions'
+import { isPositioned } from '../../schema/spots'
 import { effectiveLayout, type MarginSettings, type PaperSettings, pageBox } from '../model/paper'
-import { isPositioned } from '../model/spots'
 
 /** One direction of a page in px: the whole side of the paper, and the part of it between the margins. */
 interface Side {

@@ -2,18 +2,15 @@
 // look as if nothing had come. And nothing that is pasted replaces such a picture while it is selected, as no letter does.
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
-import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
 import { pageAt } from '../../positions'
 import { placesOf } from '../../positions/objectPositions'
 import { isDeleted } from '../../schema/revisions'
-import { isPositioned } from '../model/spots'
-import { isOutOfLine } from './keys'
+import { isOutOfLineSelected, isPlaced } from '../../schema/spots'
 
 const ASIDE = 20 // px, both ways
 
 const spotAt = ({ attrs }: PmNode, aside = 0) => `${attrs.posX + aside} ${attrs.posY + aside}`
-
-const isPlaced = ({ type, attrs }: PmNode): boolean => type.name === 'image' && isPositioned(attrs)
 
 function movedAside(content: Fragment, by: number): Fragment {
   const nodes = content.content.map(node => {
@@ -44,7 +41,7 @@ export const pastedObjects = (editor: Editor) =>
       },
       handlePaste(view) {
         const { selection, doc, tr } = view.state
-        if (selection instanceof NodeSelection && isOutOfLine(selection.$from, selection.node))
+        if (isOutOfLineSelected(selection))
           view.dispatch(tr.setSelection(TextSelection.create(doc, selection.to)))
         return false // it is still pasted, there
       },

@@ -1,7 +1,8 @@
 // Text of one run on one page: fills its columns, again where notes of a later one take room from those before it, where a
 // block cannot go on as it came to stand, and to make them even.
+
+import { holdsPlaced } from '../../schema/spots'
 import type { ColumnBox } from '../model/columns'
-import { holdsPlaced } from '../model/spots'
 import { isFreeBetween, takenDownTo } from './apart'
 import type { Placed } from './beside'
 import { fillColumn } from './column'

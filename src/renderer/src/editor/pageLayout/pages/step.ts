@@ -1,11 +1,12 @@
 // One step of a column: a block, or a part of it, under what stands there already. Every step is a value that knows the
 // one before, so to end a column earlier is to take an earlier step.
+
+import { holdsPlaced } from '../../schema/spots'
 import { lowest, type StandingPicture, standBeside } from '../model/beside'
 import type { ColumnBox } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
 import { type FlowItem, isContents, isList, type MeasuredNote, type TextStart } from '../model/flow'
 import { type PageRoom, stretchesEnd } from '../model/rooms'
-import { holdsPlaced } from '../model/spots'
 import { type Placed, passed } from './beside'
 import { highestPiece, isApart, isTall, keepsNext, notesWithin, pageCuts } from './cuts'
 import { noteRoom, owedAfter } from './notes'

@@ -4,6 +4,7 @@ import { Decoration, type EditorView } from '@tiptap/pm/view'
 import { turnedRoom } from '../../insert'
 import { letteredSide, type Side } from '../../paragraph'
 import { placesOf } from '../../positions/objectPositions'
+import { isFree, isPositioned } from '../../schema/spots'
 import type { PageContributor, Pass } from '../contributor'
 import { div, widgetRoot } from '../draw/bands'
 import { nodeLook } from '../draw/looks'
@@ -21,7 +22,6 @@ import {
   stretchesAbove,
   stretchesUnder,
 } from '../model/rooms'
-import { isFree, isPositioned } from '../model/spots'
 
 /** Page px from the corner of the page that holds the picture's paragraph. */
 export interface PlacedObject {

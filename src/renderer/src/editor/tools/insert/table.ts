@@ -53,7 +53,7 @@ export const insertTable = (editor: Editor, { rows, columns, header }: TableSize
       .chain()
       .focus()
       .command(({ tr }) => {
-        goBesideSelected(tr)
+        goBesideSelected(tr, true)
         leaveBookmarks(tr)
         look = typedLook(tr)
         tr.setStoredMarks([]) // the framework would give them to the table, which then leaves an empty line above it
