@@ -1,6 +1,14 @@
 // The merge engine: one document with fields and a list of recipients become filled copies.
 import type { DocumentJson, NodeJson } from '../../schema/json'
-import { holdsLetters, isSublist, ownSide, type Side, writtenSide } from '../../schema/sides'
+import {
+  HOME_SIDE,
+  holdsLetters,
+  isSublist,
+  ownSide,
+  type Side,
+  visitSides,
+  writtenSide,
+} from '../../schema/sides'
 import { blockText, effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { breather } from './breather'
 import { isMonthFirstIn, testRule, valueIn } from './conditions'
@@ -42,6 +50,8 @@ interface MergeState {
   isSkipped: (record: RecipientRecord) => boolean
   /** That of most lines, for a date that stands alone in its own. */
   side: Side | null
+  /** How the tables of the main document run. */
+  tables: () => ReadonlyMap<NodeJson, Side>
   /** In a preview: the text of every merge node. */
   log?: string[]
 }
@@ -96,8 +106,19 @@ function sideOfMost({ content }: DocumentJson): Side | null {
   return sides.length ? (rtl * 2 >= sides.length ? 'rtl' : 'ltr') : null
 }
 
+function tableSides(doc: DocumentJson): ReadonlyMap<NodeJson, Side> {
+  const sides = new Map<NodeJson, Side>()
+  const note = (node: NodeJson, side: Side) => {
+    if (node.type === 'table') sides.set(node, side)
+    return side
+  }
+  visitSides(doc, note, HOME_SIDE)
+  return sides
+}
+
 function newState(doc: DocumentJson, records: readonly RecipientRecord[], options: MergeOptions): MergeState {
   const { from = 0, to = records.length, match, columns = Object.keys(records[0] ?? {}) } = options
+  let tables: ReadonlyMap<NodeJson, Side> | undefined
   const skips = mergeNodesIn(doc).flatMap(({ attrs }) => (attrs?.kind === 'skipif' ? [attrs] : []))
   return {
     records,
@@ -109,6 +130,7 @@ function newState(doc: DocumentJson, records: readonly RecipientRecord[], option
     answered: new Map(),
     isSkipped: record => skips.some(rule => testRule(rule, record, records)),
     side: sideOfMost(doc),
+    tables: () => (tables ??= tableSides(doc)),
   }
 }
 
@@ -164,9 +186,12 @@ function* fillCell(cell: NodeJson, state: MergeState): Run<NodeJson> {
   return isUnused ? { ...filled, content: [line] } : filled
 }
 
-/** Lines, lists and tables run as their own words do, whichever script a field brings before these. */
-function withOwnSide(node: NodeJson, filled: NodeJson): NodeJson {
-  const side = writtenSide(node)
+/**
+ * Lines, lists and tables run as their own words do, whichever script a field brings before these. A table of fields alone keeps
+ * the side that it has among them.
+ */
+function withOwnSide(node: NodeJson, filled: NodeJson, { tables }: MergeState): NodeJson {
+  const side = writtenSide(node) ?? (node.type === 'table' ? tables().get(node) : null)
   return side && writtenSide(filled) !== side ? { ...filled, attrs: { ...filled.attrs, dir: side } } : filled
 }
 
@@ -216,7 +241,7 @@ function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Js
       const filled: NodeJson = child.content ? yield* fill(child, state) : child
       if (isLeftBlank(child, filled)) blank = filled
       else if (filled === child || isSublist(child.type, node.type)) content.push(filled)
-      else content.push(withOwnSide(child, filled))
+      else content.push(withOwnSide(child, filled, state))
       continue
     }
     const side = writtenSide(node)

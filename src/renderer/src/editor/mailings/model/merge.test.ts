@@ -153,13 +153,15 @@ test('what a field brings to the start of a line, list or table does not turn it
   const own = { type: 'text', text: ' نجح' }
   const cell = (content: NodeJson) => ({ type: 'tableCell', content: [content] })
   const row = { type: 'tableRow', content: [cell(line(name)), cell(line(own))] }
-  const doc = { type: 'doc', content: [line(name, own), line(name), { type: 'table', content: [row] }] }
+  const fields = { type: 'tableRow', content: [cell(line(name))] }
+  const tables = [row, fields].map(content => ({ type: 'table', content: [content] }))
+  const doc = { type: 'doc', content: [line(name, own), line(name), ...tables] }
   const sides = mergeNow(doc as DocumentJson, [{ name: 'Emma' }, { name: 'سامي' }]).map(copy =>
     copy.doc.content!.map(({ attrs }) => attrs?.dir),
   )
   expect(sides).toEqual([
-    ['rtl', 'auto', 'rtl'],
-    ['auto', 'auto', undefined],
+    ['rtl', 'auto', 'rtl', 'rtl'],
+    ['auto', 'auto', undefined, undefined],
   ])
 })
 
