@@ -449,6 +449,20 @@ export function noteUnstruck(ydoc: Y.Doc, pieces: readonly Piece[]): void {
   tellOpenLooks(ydoc, [{ mark: PLAIN, attrs: null, letters }])
 }
 
+/** The same where a version is back: with these letters, and those `plain` ones that were no part of a change in it. */
+export function noteRestored(
+  ydoc: Y.Doc,
+  letters: readonly Y.ID[],
+  isPlain: (letter: Y.ID) => boolean,
+): void {
+  if (!decisionsOf(ydoc).length) return
+  noteWanted(ydoc, letters)
+  const ranges = letters.map(({ client, clock }): IdRange => [client, clock, 1])
+  const known = new Decisions(ydoc, lineageOf(ydoc), ranges)
+  const plain = ranges.filter((_range, i) => isPlain(letters[i]) && known.names(letters[i]))
+  if (plain.length) tellOpenLooks(ydoc, [{ mark: PLAIN, attrs: null, letters: plain }])
+}
+
 function tellReopened(ydoc: Y.Doc, entries: readonly Entry[], letters: readonly IdRange[]): void {
   const ids = new Map(entries.map(({ id }) => [keyOf(id), [id.client, id.clock]]))
   if (ids.size) tell(ydoc, 'reopened', [...ids.values()].flat(), letters)

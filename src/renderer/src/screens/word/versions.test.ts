@@ -3,7 +3,9 @@
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
+import { resolveAll } from '../../editor/review'
 import { documentSchema, type NodeJson } from '../../editor/schema'
+import { TRACK_SKIP } from '../../editor/schema/trackSkip'
 import { addColumn, deleteColumns } from '../../editor/table'
 import { behind, type Client, openClient } from '../../editor/testing/clients'
 import { cut, select, type } from '../../editor/testing/edits'
@@ -153,6 +155,31 @@ function openTwo(content = ['first', 'second', 'third'].map(p)) {
   }
   return { story, line, other, writer, orphans, write, shown, goBack, putBack }
 }
+
+test.each([true, false])(
+  'words whose deletion was accepted since come back, struck out where the version has them so (%s)',
+  isStruck => {
+    const { other, writer, shown, goBack } = openTwo(['the first office', 'second'].map(p))
+    const { editor, ydoc } = other
+    const struck = editor.schema.mark('deletion', { author: 'A', date: '' })
+    const strike = () =>
+      editor.view.dispatch(editor.state.tr.addMark(5, 11, struck).setMeta(TRACK_SKIP, true))
+    const version = new Y.Doc()
+    if (isStruck) strike()
+    shown()
+    Y.applyUpdate(version, Y.encodeStateAsUpdate(ydoc))
+    if (!isStruck) strike()
+    shown()
+    resolveAll(editor, true)
+    expect(shown()).toBe('the office|second')
+    goBack(version)
+    expect(shown()).toBe('the first office|second')
+    for (const { editor } of [other, writer])
+      expect(editor.state.doc.nodeAt(6)!.marks.map(mark => mark.toJSON())).toEqual(
+        isStruck ? [struck.toJSON()] : [],
+      )
+  },
+)
 
 test('what somebody has written since a version was made waits in a card when another goes back to that, and comes back beside all that was written since', () => {
   const { story, other, writer, orphans, write, shown, goBack, putBack } = openTwo()

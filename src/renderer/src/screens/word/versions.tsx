@@ -17,6 +17,7 @@ import { findPosition, keepPosition } from '../../editor/positions'
 import { type DocumentJson, documentSchema, marksOf, type NodeJson } from '../../editor/schema'
 import { TRACK_SKIP } from '../../editor/schema/trackSkip'
 import { keyOf, lineageOf, logReturned } from '../../editor/undo/copies'
+import { isHalf, noteRestored } from '../../editor/undo/decisions'
 import { asOneStep } from '../../editor/undo/steps'
 import { asStretches } from '../../editor/undo/told'
 import { tellBack } from '../../editor/undo/wishes'
@@ -91,6 +92,15 @@ const nameOfLine = ({ element }: Line) => keyOf(element._item!.id)
 
 const lettersOf = ({ element, node }: Line) => lettersIn(element, node.type.schema).map(({ id }) => id)
 
+/** The letters of a line that it shows as struck out or put in, and the line where it is so as a whole. */
+function trackedIn(line: Line): Y.ID[] {
+  const isTracked = line.node.children.flatMap(({ marks, nodeSize }) =>
+    Array<boolean>(nodeSize).fill(marks.some(({ type }) => isHalf(type.name))),
+  )
+  const letters = lettersOf(line).filter((_letter, i) => isTracked[i])
+  return line.node.attrs.trackBlock ? [line.element._item!.id, ...letters] : letters
+}
+
 /** What a line of a version is now, with its letters. */
 function writtenAs(line: Line, now: Line | undefined): [Y.ID, Y.ID][] {
   if (!now?.node.eq(line.node)) return []
@@ -136,6 +146,12 @@ export function restoreVersion(editor: Editor, version: Y.Doc, name: VersionName
       .flatMap(([i, line]) => writtenAs(line, now[i]))
       .filter(([id, { client, clock }]) => client === clientID && clock >= start && !stood.has(keyOf(id)))
     logReturned(ydoc, again)
+    const tracked = new Set(changed.flatMap(([, line]) => trackedIn(line)).map(keyOf))
+    noteRestored(
+      ydoc,
+      again.map(([letter]) => letter),
+      letter => !tracked.has(keyOf(letter)),
+    )
     const letters = asStretches(again.map(([, letter]) => letter))
     tellBack(ydoc, lineageOf(ydoc), letters, letters, true)
   }
