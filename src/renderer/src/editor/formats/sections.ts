@@ -25,6 +25,17 @@ export interface Section {
   goesOn?: boolean
 }
 
+/** Of a header or footer with text of 10 points; twips. */
+export const BAND_LINE = 300
+const USUAL_DISTANCE = 708 // twips
+
+/**
+ * How far from the edge a header or footer stands that nobody moved; twips, as is its margin. A narrow one has it in its middle,
+ * as on the screen: further in, other programs would take its line from the text of every page.
+ */
+export const usualDistance = (margin: number): number =>
+  margin < USUAL_DISTANCE + BAND_LINE ? Math.max(0, Math.round((margin - BAND_LINE) / 2)) : USUAL_DISTANCE
+
 export const SECTION_KINDS = ['nextPage', 'continuous', 'evenPage', 'oddPage']
 
 /** Columns above a page break are as long as the page in other programs, and as long as each other above a section. */

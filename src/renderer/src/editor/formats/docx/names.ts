@@ -1,5 +1,6 @@
 // Names that Word files carry for what Word itself has no form for: written here, recognised when read back.
 import type { DocLayout } from '../../pageLayout/model'
+import { usualDistance } from '../sections'
 
 /**
  * Paragraph styles that tell what a paragraph belongs to. A quote's and a code block's paragraphs stand one after the
@@ -102,8 +103,9 @@ export const PAGE_WAYS: Readonly<Record<string, Partial<DocLayout>>> = {
 }
 export const PAGE_WAYS_ADDRESS = 'urn:quorvel:pages'
 
-/** Of headers and footers from the page's edge, in twips: those that nobody chose. */
-export const USUAL_DISTANCES: readonly number[] = [708, 720]
+/** Of a header or footer from the page's edge, in twips, as is its margin: whether nobody chose it. */
+export const isUsualDistance = (distance: number, margin: number): boolean =>
+  [708, 720, usualDistance(margin)].includes(distance)
 
 /** How the names of bookmarks begin that cross-references have for themselves. */
 export const HIDDEN_MARK = '_Ref'

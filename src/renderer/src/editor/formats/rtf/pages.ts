@@ -17,12 +17,11 @@ import { type BandSource, bandLine, type PageNumber, writeSlot } from '../bandLi
 import { hexColor } from '../cssTerms'
 import { fileBand } from '../fileBands'
 import { loadImage } from '../pictures'
-import { type OwnCount, type Section, textWidth } from '../sections'
+import { type OwnCount, type Section, textWidth, usualDistance } from '../sections'
 import { background, pictureMark, textMark } from './shapes'
 import { escapeRtf, field, PAGE_FIELDS, type RtfTables, tabStop, twips } from './text'
 
 const QUIET = '5E6B78'
-const NO_DISTANCE = 708 // twips
 const NOTE_FORMS: Record<string, string> = {
   lowerLetter: 'alc',
   upperLetter: 'auc',
@@ -69,11 +68,11 @@ export function sectionRtf(
   const { headerDistance, footerDistance, pageNumberStart, pageNumberFormat } = layout
   const restarts = { none: '', continuous: '\\linecont', page: '\\lineppage', section: '\\linerestart' }
   const restart = restarts[beginsDocument && mode === 'continuous' ? 'section' : mode]
-  const gap = (px: number) => (px ? twips(px) : NO_DISTANCE)
+  const gap = (px: number, margin: number) => (px ? twips(px) : usualDistance(twips(margin)))
   return [
     `\\sectd${rtl ? '\\rtlsect' : ''}`,
     { continuous: '\\sbknone', evenPage: '\\sbkeven', oddPage: '\\sbkodd' }[String(kind)] ?? '\\sbkpage',
-    `\\headery${gap(headerDistance)}\\footery${gap(footerDistance)}`,
+    `\\headery${gap(headerDistance, layout.marginTop)}\\footery${gap(footerDistance, layout.marginBottom)}`,
     beginsDocument ? '\\sftnrestart\\saftnrestart' : '',
     hasSeveral && !goesOn ? '\\endnhere' : '',
     isFirst && (beginsDocument || pageNumberStart !== 1) ? `\\pgnstarts${pageNumberStart}\\pgnrestart` : '',

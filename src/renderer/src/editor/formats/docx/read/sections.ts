@@ -16,7 +16,7 @@ import {
 } from '../../../pageLayout/model'
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
 import { cleanProtection } from '../../../review/protection'
-import { NO_AUTHOR, PAGE_WAYS, USUAL_DISTANCES } from '../names'
+import { isUsualDistance, NO_AUTHOR, PAGE_WAYS } from '../names'
 import {
   allNamed,
   child,
@@ -58,8 +58,10 @@ export function pageSettings(main: XmlElement, first: XmlElement): Patch {
     const length = pixels(attribute(margins, side))
     return length === undefined ? undefined : Math.round(Math.abs(length))
   }
-  const distance = (band: string) =>
-    USUAL_DISTANCES.includes(Number(attribute(margins, band))) ? undefined : margin(band) || undefined
+  const distance = (band: string, side: string) => {
+    const [own, room] = [band, side].map(name => Number(attribute(margins, name)))
+    return isUsualDistance(own, Math.abs(room)) ? undefined : margin(band) || undefined
+  }
   Object.assign(
     patch,
     withoutGaps({
@@ -68,8 +70,8 @@ export function pageSettings(main: XmlElement, first: XmlElement): Patch {
       marginLeft: margin('left') ?? margin('start'),
       marginRight: margin('right') ?? margin('end'),
       gutter: margin('gutter') || undefined,
-      headerDistance: distance('header'),
-      footerDistance: distance('footer'),
+      headerDistance: distance('header', 'top'),
+      footerDistance: distance('footer', 'bottom'),
     }),
   )
   const vAlign = valueIn(main, 'vAlign')

@@ -5,7 +5,7 @@ import { SIDE_MARKS } from '../../../pageLayout/model/bandWords'
 import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
 import { bandLine, bandWidth, type PageNumber, writeSlot } from '../../bandLines'
 import { loadImage } from '../../pictures'
-import { countKey, type OwnCount, textWidth } from '../../sections'
+import { BAND_LINE, countKey, type OwnCount, textWidth } from '../../sections'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
 import { PARAGRAPH_STYLES } from '../names'
 import { withOwnCount } from '../ownCounts'
@@ -148,7 +148,6 @@ function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout, isLineRtl:
   ].join('')
 }
 
-const LINE = 300 // twips, for text of 10 points
 const BORDER = 95 // twips, of `BAND_BORDER` with its distance
 
 /**
@@ -163,8 +162,8 @@ function wholeRoom({ input }: DocxWriteContext, kind: BandKind, hasLine: boolean
     kind === 'header'
       ? [marginTop, headerDistance, 'after', 'before']
       : [marginBottom, footerDistance, 'before', 'after']
-  const rest = twips(margin) - edgeDistance(distance) - lines * LINE - (hasLine ? BORDER : 0)
-  return rest < 0 ? '' : `w:${other}="0" w:${side}="${rest}" w:line="${LINE}" w:lineRule="exact"`
+  const rest = twips(margin) - edgeDistance(distance, margin) - lines * BAND_LINE - (hasLine ? BORDER : 0)
+  return rest < 0 ? '' : `w:${other}="0" w:${side}="${rest}" w:line="${BAND_LINE}" w:lineRule="exact"`
 }
 
 function bandXml(context: DocxWriteContext, kind: BandKind, band: Band | null, mark = ''): string {

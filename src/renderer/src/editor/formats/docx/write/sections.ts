@@ -9,14 +9,13 @@ import {
   pageDimensions,
 } from '../../../pageLayout/model'
 import { mostlyRtl } from '../../cssTerms'
-import { SECTION_KINDS, type Section, textWidth } from '../../sections'
+import { SECTION_KINDS, type Section, textWidth, usualDistance } from '../../sections'
 import { pageBordersXml } from '../design/pageBorders'
-import { USUAL_DISTANCES } from '../names'
+import { isUsualDistance } from '../names'
 import { twips } from './blocks'
 import type { CarriedSetup } from './carriedPages'
 import { noteSettingsXml } from './notes'
 
-const NO_DISTANCE = USUAL_DISTANCES[0]
 const RESTARTS = { page: 'newPage', section: 'newSection', continuous: 'continuous' }
 
 /** In the order that Word's schema demands. */
@@ -51,8 +50,8 @@ export function ownElements(section: Section, layout: DocLayout): Record<string,
     pgSz: `<w:pgSz w:w="${twips(w)}" w:h="${twips(h)}" w:orient="${layout.orientation}"/>`,
     pgMar: [
       `<w:pgMar w:top="${twips(marginTop)}" w:right="${twips(marginRight)}" w:bottom="${twips(marginBottom)}"`,
-      ` w:left="${twips(marginLeft)}" w:header="${edgeDistance(layout.headerDistance)}"`,
-      ` w:footer="${edgeDistance(layout.footerDistance)}" w:gutter="${twips(gutter)}"/>`,
+      ` w:left="${twips(marginLeft)}" w:header="${edgeDistance(layout.headerDistance, marginTop)}"`,
+      ` w:footer="${edgeDistance(layout.footerDistance, marginBottom)}" w:gutter="${twips(gutter)}"/>`,
     ].join(''),
     pgBorders: pageBorder ? pageBordersXml(pageBorder) : '',
     lnNumType: lineNumbersXml(layout, isFirst, beginsDocument),
@@ -68,9 +67,9 @@ export function ownElements(section: Section, layout: DocLayout): Record<string,
 }
 
 /** Of a header or footer. One that was chosen misses the usual ones by a hair, or it would read back as "not set". */
-export function edgeDistance(px: number): number {
+export function edgeDistance(px: number, margin: number): number {
   const chosen = twips(px)
-  return px ? chosen + Number(USUAL_DISTANCES.includes(chosen)) : NO_DISTANCE
+  return px ? chosen + Number(isUsualDistance(chosen, twips(margin))) : usualDistance(twips(margin))
 }
 
 /** Word counts from 0, and takes the number of a later section for a new beginning. */

@@ -893,15 +893,27 @@ test('pages numbered in Arabic digits are so again when the file is opened', asy
   expect((await numbers('decimal')) ?? 'decimal').toBe('decimal')
 })
 
-test('a header stays as far from the edge as was chosen, also where that is the usual distance', async () => {
-  const read = async (headerDistance: number) => {
-    const layout = { ...DEFAULT_LAYOUT, headerDistance, footerDistance: headerDistance }
-    const doc = { type: 'doc', content: [p('a')] } as DocumentJson
-    const { layout: back } = await readDocx(docxBytes({ doc, layout, title: '', toc: [] }))
-    return [back.headerDistance ?? 0, back.footerDistance ?? 0]
-  }
-  for (const distance of [0, 30, 48]) expect(await read(distance)).toEqual([distance, distance])
-})
+// In a narrow margin the usual distance would take a line from the text.
+test.each([
+  ['usual', 96, 708],
+  ['narrow', 48, 210],
+])(
+  'a header stays as far from the edge as was chosen, and in its %s margin',
+  async (_margins, margin, usual) => {
+    const written = (distance: number) => {
+      const [marginTop, marginBottom, headerDistance, footerDistance] = [margin, margin, distance, distance]
+      const layout = { ...DEFAULT_LAYOUT, marginTop, marginBottom, headerDistance, footerDistance }
+      const doc = { type: 'doc', content: [p('a')] } as DocumentJson
+      return docxBytes({ doc, layout, title: '', toc: [] })
+    }
+    for (const distance of [0, 14, 30, 48]) {
+      const { layout } = await readDocx(written(distance))
+      expect([layout.headerDistance ?? 0, layout.footerDistance ?? 0]).toEqual([distance, distance])
+    }
+    const body = openArchive(written(0)).text('word/document.xml')
+    expect(body).toContain(`w:header="${usual}" w:footer="${usual}"`)
+  },
+)
 
 test('the clauses of a merged letter that begins with 1.1 count from there in the file', async () => {
   const clause = (numbered: string, numberFrom?: string) => styled({ numbered, numberFrom }, 'clause')
