@@ -16,6 +16,7 @@ import { missingFields } from '../../mailings/model/usedFields'
 import { carriedPages } from '../../pageLayout/model/carried'
 import { acceptedDoc } from '../../review'
 import type { DocumentJson } from '../../schema'
+import { bringUpToDate } from '../references/tables'
 import { columnChoices, hasRecipients, type Merge } from './merge'
 import { upToDate } from './upToDate'
 
@@ -76,7 +77,9 @@ function rangeFrom({ actions }: Merge, { range, from, to }: Values): Range {
 }
 
 /** The main document as it is for saving, without revisions; what is made of it is a normal document. */
-function mainDocument({ editor, actions }: Merge): SaveInput {
+function mainDocument(merge: Merge): SaveInput {
+  bringUpToDate(merge)
+  const { editor, actions } = merge
   const main = saveInput(editor, actions.ydoc, actions.title)
   const { doc, layout, title, toc, home, figures } = main
   return {
