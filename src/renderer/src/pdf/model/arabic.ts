@@ -32,7 +32,7 @@ const bidi = bidiFactory()
 /** A letter alone: the Arabic comma and digits are none. */
 export const RTL_WORD = /(?=\p{L})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
 const MISPLACED = [
-  /(?:^|\s)[.,:;!?،؛؟](?=\s*[\p{L}\p{N}])/gu,
+  /(?:^|\s)[.,:;!?،؛؟](?=\s*[([{«]?[\p{L}\p{N}])/gu,
   /[([{«](?=[\s.,،]|$)/g,
   /(?:^|\s)[)\]}»]/g,
   /^[.,:;!?،؛؟]+[)\]}»]/g,

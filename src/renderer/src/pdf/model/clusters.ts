@@ -30,6 +30,7 @@ const bandOf = (baseline: number) => Math.floor(baseline / INK_BAND)
 const MAX_STROKES = 100 // in a row
 const BARE_ALEF = /^\u0644?\u0627$/ // also on its lam
 const MOST_CLIMB = 0.8 // of joined letters
+const SAME_STEP = 0.02
 const INK_GAP = 0.12
 const BESIDE_INK = 0.1
 const OVER_FIGURE = 0.05
@@ -120,9 +121,11 @@ function restoreWidths(drawn: readonly Glyph[]): void {
       if (glyph.x > end + INK_GAP * letter.size) break
       if (isUnder(glyph, letter)) end = Math.max(end, endOf(glyph))
     }
-    const next = letters[i + 1]
+    const [last, next] = [letters[i - 1], letters[i + 1]]
     const isBeside = next && next.x > letter.x && isOnLine(letter, next)
-    const isParted = !isBeside || next.x - end > INK_GAP * letter.size
+    const step = last && isOpen(last) && isOnLine(last, letter) ? letter.x - last.x : 0
+    const isEven = isBeside && Math.abs(next.x - letter.x - step) < SAME_STEP * letter.size
+    const isParted = !isBeside || (!isEven && next.x - end > INK_GAP * letter.size)
     letter.w = (isParted ? end : next.x) - letter.x
   }
 }

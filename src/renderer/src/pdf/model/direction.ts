@@ -5,8 +5,15 @@ import { endOf } from './clusters'
 import { drawnText, type Line } from './lines'
 
 const FLUSH = 0.15 // of the font size
+const ENOUGH = 8 // lines
 
-/** By the lines that begin where this one would; by the whole page where there are none, or some on both sides. */
+const leftOf = ({ clusters }: Line) => clusters[0]!.x
+const rightOf = ({ clusters }: Line) => endOf(clusters.at(-1)!)
+
+/**
+ * By the lines that begin where this one would; where there are none, or some on both sides, by the edge that others share
+ * with it, and else by the whole page.
+ */
 export function directionAround(lines: readonly Line[]): (line: Line) => boolean {
   const leanings = lines.map(line => leaning(drawnText(line)))
   const isRtlPage = leanings.reduce((sum, lean) => sum + lean, 0) >= 0
@@ -18,8 +25,13 @@ export function directionAround(lines: readonly Line[]): (line: Line) => boolean
           other !== line && Math.abs(edge(other) - edge(line)) < reach ? sum + leanings[i]! : sum,
         0,
       )
-    const left = leaningAt(({ clusters }) => clusters[0]!.x) < 0
-    const right = leaningAt(({ clusters }) => endOf(clusters.at(-1)!)) > 0
-    return left === right ? isRtlPage : right
+    const left = leaningAt(leftOf) < 0
+    const right = leaningAt(rightOf) > 0
+    if (left !== right) return right
+    const sharing = (edge: (line: Line) => number) =>
+      lines.filter(other => other !== line && Math.abs(edge(other) - edge(line)) < reach).length
+    const [atLeft, atRight] = [sharing(leftOf), sharing(rightOf)]
+    if (Math.max(atLeft, atRight) >= ENOUGH && !Math.min(atLeft, atRight)) return atRight > 0
+    return isRtlPage
   }
 }

@@ -23,6 +23,11 @@ test('a sign behind a letter that its font draws as joined is a stroke, and belo
     ['ك', 10],
     ['ل', 5],
   ])
+  // Amiri draws one between lam and kaf under the name of a typed one.
+  expect(read([...word, alone, blank, kaf, ['ـ', 30], joined]).slice(-2)).toEqual([
+    ['ك', 10],
+    ['ل', 5],
+  ])
   // Where no letter follows, it was typed.
   expect(read([...word, alone, blank, sign, joined]).at(-2)).toEqual(['ـ', 5])
   // Of a font with one form for all places, nothing can be told.

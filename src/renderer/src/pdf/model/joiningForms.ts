@@ -5,7 +5,7 @@ import { RTL_WORD } from './arabic'
 import type { Cluster } from './clusters'
 import type { PageFont } from './operations'
 
-const SIGN = /^(?:[!-~]|[^\s\p{L}])$/u // other letters may be another one's name
+const SIGN = /^(?:[!-~\u00a1-\u00fa]|[^\s\p{L}])$/u // other letters may be part of an Arabic one's name
 const ENDS_WORD = /^[.,:;!?)،؛؟]$/ // and is what it seems
 const STROKE = 'ـ'
 const PLAY = 0.05 // of the font size
@@ -51,7 +51,8 @@ export function strokesIn(letters: readonly Cluster[]): Map<Cluster, Cluster> {
   for (let i = letters.length - 2; i >= 0; i--) {
     const [left, sign, right] = [letters[i - 1], letters[i]!, letters[i + 1]!]
     const isTyped = right.text === STROKE && right.source === 'none'
-    if (sign.source !== 'font' || !SIGN.test(sign.text) || isLetter(sign)) continue
+    const isOnKaf = sign.text === STROKE && right.text === 'ل' && left?.text === 'ك' // there Amiri has one
+    if (sign.source !== 'font' || !(SIGN.test(sign.text) || isOnKaf)) continue
     if (!isBeside(sign, right) || !(isTyped || isJoined(right))) continue
     if (!isTyped && isBeside(left, sign) && isLetter(left)) strokes.set(sign, left)
     else if (!ENDS_WORD.test(sign.text)) Object.assign(sign, { text: STROKE, source: 'none' })

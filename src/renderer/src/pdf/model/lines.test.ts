@@ -67,6 +67,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['an amount in brackets named by their shape', [...'(1,250)'], ['(1,250)']],
   ['a comma that stands apart behind a name in brackets', [...'امو ، (TU) يف'], ['في (TU) ، وما']],
   ['a colon at the right end of Arabic words, in a file whose lines run from the left', [...'ةي:'], ['ية:']],
+  ['its last words in quotation marks', [...'ةفاضإ» رتخا».'], ['اختر «إضافة».']],
   ['a sentence that was typed in a paragraph from the left', [...'مدختسن Excel انه.'], ['نستخدم Excel هنا.']],
   ['the number of a point before brackets', [...'(ة) فشك (2'], ['2) كشف (ة)']],
   ['brackets of which only the outer ones were turned', [...')HL-7 (a) x('], ['(HL-7 (a) x)']],
@@ -347,6 +348,22 @@ test('a line with Arabic at one end runs as the lines that it is flush with', ()
   ]
   const lines = groupLines(clustersOf(glyphs.flat(), []))
   expect(lines.slice(2).map(directionAround(lines))).toEqual([false, true, true])
+})
+
+test('a page of Arabic lines that all begin at the left runs from there', () => {
+  const page = (isFlushLeft: boolean) => {
+    const glyphs = Array.from({ length: 9 }, (_none, row) =>
+      draw([...'ب'.repeat(row + 3)]).map(glyph => ({
+        ...glyph,
+        x: isFlushLeft ? glyph.x : 200 - glyph.x,
+        baseline: 100 + 20 * row,
+        object: row,
+      })),
+    )
+    const lines = groupLines(clustersOf(glyphs.flat(), []))
+    return new Set(lines.map(directionAround(lines)))
+  }
+  expect([true, false].map(page)).toEqual([new Set([false]), new Set([true])])
 })
 
 test('raised and lowered letters are of the line that they stand in', () => {
