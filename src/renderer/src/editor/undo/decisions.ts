@@ -14,6 +14,7 @@ import { isMarked, lettersGone } from './goneLooks'
 import type { IdRange, Look, LookNote } from './looks'
 import {
   asRanges,
+  asStretches,
   lettersBut,
   lettersIn,
   namedIn,
@@ -449,17 +450,30 @@ export function noteUnstruck(ydoc: Y.Doc, pieces: readonly Piece[]): void {
   tellOpenLooks(ydoc, [{ mark: PLAIN, attrs: null, letters }])
 }
 
-/** The same where a version is back: with these letters, and those `plain` ones that were no part of a change in it. */
+/** The same where a version is back: with these letters, and those `isPlain` ones that were no part of a change in it. */
 export function noteRestored(
   ydoc: Y.Doc,
   letters: readonly Y.ID[],
   isPlain: (letter: Y.ID) => boolean,
 ): void {
-  if (!decisionsOf(ydoc).length) return
-  noteWanted(ydoc, letters)
-  const ranges = letters.map(({ client, clock }): IdRange => [client, clock, 1])
-  const known = new Decisions(ydoc, lineageOf(ydoc), ranges)
-  const plain = ranges.filter((_range, i) => isPlain(letters[i]) && known.names(letters[i]))
+  const told = [...entriesIn(ydoc)].flatMap(lettersOf)
+  if (!told.length) return
+  const lineage = lineageOf(ydoc)
+  const decided = asRanges(rootsOf(told, lineage))
+  const isDecided = (range: IdRange) => touch(asRanges(rootsOf([range], lineage)), decided)
+  const isInDecided = ([client, clock]: IdRange): boolean => {
+    const item = Y.getItem(ydoc.store, Y.createID(client, clock))
+    const holder = item instanceof Y.Item ? holderOf(item) : null
+    if (!holder) return false
+    const range: IdRange = [holder.id.client, holder.id.clock, 1]
+    return isDecided(range) || isInDecided(range)
+  }
+  // A version has many letters, and few on which anybody has decided.
+  const ranges = asStretches(letters).filter(range => isDecided(range) || isInDecided(range))
+  const back = [...lettersIn(ranges)]
+  noteWanted(ydoc, back)
+  const known = new Decisions(ydoc, lineage, ranges)
+  const plain = asStretches(back.filter(letter => isPlain(letter) && known.names(letter)))
   if (plain.length) tellOpenLooks(ydoc, [{ mark: PLAIN, attrs: null, letters: plain }])
 }
 
