@@ -67,7 +67,8 @@ export interface ScreenState {
   viewMode: string
   /** The cells copied last in this window. */
   clip: Clip | null
-  menu: { x: number; y: number; items: readonly SheetMenuItem[] } | null
+  /** Its items are about the selected cells, or about the whole sheet. */
+  menu: { x: number; y: number; items: readonly SheetMenuItem[]; about: 'cells' | 'sheet' } | null
   /** Open dialogs and panes; `turn` tells one opening from the next. */
   slots: Readonly<Record<string, { hosted: Hosted<any>; args: unknown; turn: number } | undefined>>
   /** How many pieces of long work are under way. */
@@ -540,8 +541,8 @@ export class SheetController {
     return this.state.slots[hosted.slot]?.hosted === hosted
   }
 
-  openMenu(x: number, y: number, items: readonly SheetMenuItem[]): void {
-    this.set({ menu: { x, y, items } })
+  openMenu(x: number, y: number, items: readonly SheetMenuItem[], about: 'cells' | 'sheet' = 'cells'): void {
+    this.set({ menu: { x, y, items, about } })
   }
 
   /** Gives the keyboard to the grid, or to the open edit. */

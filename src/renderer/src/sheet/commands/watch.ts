@@ -1,8 +1,9 @@
 // How components find the controller, and follow just the part of it that they show.
 
-import { createContext, use, useRef, useSyncExternalStore } from 'react'
+import { createContext, use, useEffect, useRef, useSyncExternalStore } from 'react'
 import type { SheetCommands } from './contract'
 import type { SheetController } from './controller'
+import { pinSelection, tellGone } from './pinned'
 
 export const ControllerContext = createContext<SheetController | null>(null)
 
@@ -37,4 +38,27 @@ export function useWatch<T>(read: (ctl: SheetController) => T): T {
     last.current = { value: known && alike(known.value, next) ? known.value : next, revision, read }
     return last.current.value
   })
+}
+
+/**
+ * For a menu about the selected cells, `open` while it is: what runs its commands, but none on other cells once somebody else has
+ * deleted these.
+ */
+export function useSelected(open: unknown): (command: () => unknown) => void {
+  const ctl = useController()
+  const pinned = useRef<ReturnType<typeof pinSelection>>(null)
+  useEffect(() => {
+    if (!open) return
+    pinned.current = pinSelection(ctl)
+    return () => {
+      pinned.current?.()
+      pinned.current = null
+    }
+  }, [ctl, open])
+  return command => {
+    const isGone = pinned.current?.() === null
+    pinned.current = null
+    if (isGone) tellGone(ctl)
+    else command()
+  }
 }

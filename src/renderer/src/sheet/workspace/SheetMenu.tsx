@@ -2,11 +2,12 @@
 
 import { tr, trAs } from '../../i18n'
 import { FloatingMenu } from '../../ui'
-import { type SheetMenuCommand, useController, useWatch } from '../commands'
+import { type SheetMenuCommand, useController, useSelected, useWatch } from '../commands'
 
 export function OpenMenu() {
   const ctl = useController()
   const menu = useWatch(({ state }) => state.menu)
+  const runOnCells = useSelected(menu?.about === 'cells' && menu)
   if (!menu) return null
   const close = () => {
     ctl.set({ menu: null })
@@ -14,7 +15,7 @@ export function OpenMenu() {
   }
   const choose = (item: SheetMenuCommand) => {
     close()
-    item.run()
+    runOnCells(item.run)
   }
   return (
     <FloatingMenu x={menu.x} y={menu.y} label={tr('القائمة')} onClose={close}>

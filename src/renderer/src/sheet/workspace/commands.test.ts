@@ -265,6 +265,22 @@ test.each<[string, string, (cmd: SheetCommands, select: (text: string) => void) 
   expect(said()).toBe(`${on} ${rule.a}`)
 })
 
+test('a month that is put in before the total, and filled from the one before, is in the total', () => {
+  const { book, sheet, cmd, select } = open([
+    ['cost', 1, '=B1+1', 'all'],
+    ['rent', '=B$1*5', '=C$1*5', '=SUM(B2:C2)'],
+    ['travel', '=B$1*2', '=C$1*2', '=SUM(B3:C3)'],
+  ])
+  shiftCells(book, sheet, 'cols', 3, 1)
+  select('C1:D3')
+  cmd.fill('right')
+  expect(typedIn(sheet).map(row => row.slice(3))).toEqual([
+    ['=C1+1', 'all'],
+    ['=D$1*5', '=SUM(B2:D2)'],
+    ['=D$1*2', '=SUM(B3:D3)'],
+  ])
+})
+
 test('the entries of a list go along with cells that are filled', () => {
   const { book, sheet, cmd, select } = open([['x', 1], ['y']])
   book.setSheet(sheet.id, { validations: [{ type: 'list', a: 'x,y', range: range('A1:A2') }] })

@@ -1,19 +1,22 @@
 // @vitest-environment happy-dom
-// Dialogs that stay open while somebody else changes what they show.
+// Dialogs and menus that stay open while somebody else changes what they show.
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test } from 'vitest'
-import { ControllerContext, type SheetController } from '../commands'
+import { ControllerContext, contextItems, type SheetController } from '../commands'
 import { parseRange } from '../model/address'
 import { namesOf, setNames } from '../model/names'
+import { shiftCells } from '../model/positions'
 import type { CondRule, ValidationRule } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
+import { put, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
 import { RULE_DIALOG } from '../tools/conditional'
 import { defineName } from '../tools/names/defineName'
 import { PAGE_SETUP_DIALOG } from '../tools/pageSetup'
 import { Slots } from './hosts'
+import { OpenMenu } from './SheetMenu'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
@@ -34,6 +37,7 @@ function open(first: (book: Workbook, sheet: Sheet) => void) {
     root.render(
       <ControllerContext value={screen.ctl}>
         <Slots list={screen.ctl.lists.dialogs} />
+        <OpenMenu />
       </ControllerContext>,
     ),
   )
@@ -109,6 +113,20 @@ test('a dialog closes with the sheet over which it was opened', async () => {
   await act(async () => there.book.removeSheet(sheet.id))
   expect(book.sheet(sheet.id)).toBeNull()
   expect(ctl.isShown(PAGE_SETUP_DIALOG)).toBe(false)
+})
+
+test.each([
+  ['the row that its menu was opened for, wherever that is by then', 0, 1, ['Name', 'b', 'c']],
+  ['no other one when somebody else has deleted that already', 1, -1, ['Name', 'b', 'c']],
+])('Delete Rows deletes %s', async (_what, at, count, left) => {
+  const { ctl, sheet, there, select, told } = open((book, first) => put(book, first, [['b'], ['c']], 2))
+  select('A2:XFD2')
+  await act(async () => ctl.openMenu(0, 0, contextItems(ctl, 'row')))
+  await act(async () => shiftCells(there.book, there.sheet, 'rows', at, count))
+  const items = [...document.querySelectorAll<HTMLElement>('[role=menuitem]')]
+  await act(async () => items.find(item => item.dataset.ar === 'حذف صفوف')!.click())
+  expect(typedIn(sheet).flatMap(([name]) => name ?? [])).toEqual(left)
+  expect(told).toHaveLength(count < 0 ? 1 : 0)
 })
 
 test('a name that two change at once has what both did, also under its new name', async () => {

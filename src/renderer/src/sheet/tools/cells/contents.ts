@@ -125,18 +125,19 @@ function fillEach(ctl: SheetController, fills: readonly Fill[]): unknown {
     )
   return ctl.applyPlanned('cells', read, plans => {
     const goOn = clipped.map(({ source }) => continuingColumns(book, sheet, source))
-    const targets = clipped.map(({ target }) => target)
-    writingRecords(ctl, sheet, targets, () => {
+    const added = clipped.map(({ source, target }) => filledPart(source, target))
+    const written = added.filter(part => part !== null)
+    writingRecords(ctl, sheet, written, () => {
       for (const [i, { source, target }] of clipped.entries()) {
         book.setAllowedCells(plans[i])
         repeatMerges(ctl, source, target)
-        const added = filledPart(source, target)
-        if (!added) continue
-        copyColours(ctl, sheet.field('cond'), source, added)
-        copyEntryRules(ctl, source, added)
+        const part = added[i]
+        if (!part) continue
+        copyColours(ctl, sheet.field('cond'), source, part)
+        copyEntryRules(ctl, source, part)
       }
     })
-    for (const [i, target] of targets.entries()) goOn[i](target)
+    for (const [i, { target }] of clipped.entries()) goOn[i](target)
   })
 }
 

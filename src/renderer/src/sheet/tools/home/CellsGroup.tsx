@@ -45,15 +45,17 @@ export function CellsGroup() {
         icon="table-add"
         label="إدراج"
         large
+        isOnCells
         rows={() => INSERTS.map(([kind, label]) => ({ label, run: () => cmd.insert(kind) }))}
       />
       <MenuButton
         icon="table-remove"
         label="حذف"
         large
+        isOnCells
         rows={() => REMOVALS.map(([kind, label]) => ({ label, run: () => cmd.remove(kind) }))}
       />
-      <MenuButton icon="autofit" label="تنسيق" en="Format" large rows={() => formatRows(cmd)} />
+      <MenuButton icon="autofit" label="تنسيق" en="Format" large isOnCells rows={() => formatRows(cmd)} />
     </Group>
   )
 }

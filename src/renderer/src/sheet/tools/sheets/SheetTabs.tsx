@@ -60,7 +60,7 @@ const Tab = memo(({ sheet }: { sheet: Sheet }) => {
   }
   const onMenu = (event: MouseEvent) => {
     event.preventDefault()
-    if (ctl.showSheet(id)) ctl.openMenu(event.clientX, event.clientY, tabItems(ctl, sheet))
+    if (ctl.showSheet(id)) ctl.openMenu(event.clientX, event.clientY, tabItems(ctl, sheet), 'sheet')
   }
   const onDrop = ({ dataTransfer }: DragEvent) => {
     const moved = dataTransfer.getData(DRAGGED)
