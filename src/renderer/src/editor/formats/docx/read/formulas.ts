@@ -38,22 +38,12 @@ export function formulasIn(
     const formula = resultOfCode(code)
     const result = formula && workedOut(formula, cells, cell, { isRtl: () => isRtl, textOf })
     if (!result) continue
-    if (placeOfResult(textOf(cell), result) >= 0 || (!isSure && isHandedBack(cell)))
-      found.set(cell.element, { code })
+    if (placeOfResult(textOf(cell), result) >= 0) found.set(cell.element, { code })
     else if (isSure || isCountedAlike(formula.formula, cells, cell, isRtl))
       found.set(cell.element, { code, counted: result })
   }
   return found
 }
-
-/**
- * Whether this program has written it beside the bare result, which is all that another one showed: it could not follow what was
- * changed there.
- */
-const isHandedBack = ({ element }: FileCell): boolean =>
-  allNamed(element, 'Choice').some(
-    choice => attribute(choice, 'Requires') === 'w15' && allNamed(choice, 'instrText').length > 0,
-  )
 
 /** Whether it counts whole numbers up to a heading without digits: a year, alone or among words, may be counted elsewhere. */
 function isCountedAlike(formula: string, cells: readonly FileCell[], own: FileCell, isRtl: boolean): boolean {

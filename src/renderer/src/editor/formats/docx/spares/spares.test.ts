@@ -137,20 +137,21 @@ describe.each(KINDS)('%s', (_name, content, left) => {
   })
 })
 
-test('a total follows again whose amounts were changed in LibreOffice, which had its result alone', async () => {
-  const rows = [p('3,000.00'), p('360.00')].map(line => node('tableRow', {}, node('tableCell', {}, line)))
-  const [last] = total('3,360.00').content!
-  const file = changed(await sent(node('table', {}, ...rows, last)), {
-    ...by('LibreOffice/7.4'),
-    'word/document.xml': xml =>
-      xml.replace(PLACE, `$1${typed('3,360.00')}$3`).replace('>360.00<', '>450.00<'),
+test.each([
+  ['with its thousands', ['3,000.00', '360.00'], '=SUM(ABOVE)||3,360.00', null],
+  ['written over', ['Paid', '60', '56'], '=SUM(ABOVE)||120|116', '=SUM(ABOVE)||120|116'],
+])('a total %s is not worked out anew after Word has saved it', async (_name, amounts, formula, now) => {
+  const shown = formula.split('|')[2]
+  const rows = [...amounts, shown].map(words =>
+    node('tableRow', {}, node('tableCell', words === shown ? { formula } : {}, p(words))),
+  )
+  const file = changed(await sent(node('table', {}, ...rows)), {
+    ...by('Microsoft Office Word'),
+    'word/styles.xml': OF_WORD,
   })
-  const [table] = await blocksOf(file)
-  const cell = table.content!.at(-1)!.content![0]
-  expect([cell.attrs?.formula, inlineIn(cell)]).toEqual([
-    '=SUM(ABOVE)||3,360.00',
-    [{ type: 'text', text: '3,360.00' }],
-  ])
+  const { content } = await readDocx(file)
+  const cell = content.content[0].content!.at(-1)!.content![0]
+  expect(cell.attrs?.formula ?? null).toBe(now)
 })
 
 test('after Word and this program, LibreOffice has the result of a total, and counts whole numbers itself', async () => {
