@@ -2,7 +2,7 @@
 // and paint anew all that stands beside it, which is the whole text. It holds for as long as no line comes or goes.
 import type { EditorState, PluginView } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { COLUMN_TURN, TURN } from './measure/elements'
+import { COLUMN_TURN, edgeMargin, TURN } from './measure/elements'
 import { shownPages } from './shownPages'
 
 /** Whatever else changes its height, such as a font that comes, finds the block as it was after this time. */
@@ -30,14 +30,6 @@ function linesOf(element: HTMLElement): string {
   return [own.height, lines.top - own.top, lines.bottom - own.top, next - own.top]
     .map(each => each.toFixed(2))
     .join()
-}
-
-/** The room that the last item of a list leaves below itself, which a block with a layout of its own would keep inside. */
-function roomBelow(element: HTMLElement): string {
-  let room = 0
-  for (let last: Element | null = element; last; last = last.lastElementChild)
-    room = Math.max(room, Number.parseFloat(getComputedStyle(last).marginBottom) || 0)
-  return `${room}px`
 }
 
 /** These may stand outside their block. */
@@ -113,7 +105,8 @@ class OwnLayout implements PluginView {
     const lines = linesOf(element)
     // Told with four digits, and cut down to 64ths of a pixel when it comes back.
     const height = `${Number.parseFloat(getComputedStyle(element).height) + 0.005}px`
-    const below = roomBelow(element)
+    // The last item of a list leaves room below it, which a block with a layout of its own would keep inside.
+    const below = `${edgeMargin(element, 'Bottom')}px`
     this.change(() => {
       element.dataset.ownLayout = ''
       element.style.setProperty('--own-height', height)
