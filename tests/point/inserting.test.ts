@@ -183,8 +183,23 @@ test('a text box grows with its words, and goes back with them', async () => {
     await page.keyboard.type(letter)
   }
   await expect.poll(height).toBeGreaterThan(before + 20)
+  const { id, h } = await nth(0)
   for (let i = 0; i < 6; i++) await page.keyboard.press('Backspace')
   await expect.poll(height).toBe(before)
+
+  // In a slide that is made smaller, words may reach into the margins of their box.
+  await page.keyboard.type('\nb\nc\nd')
+  await expect.poll(height).toBe(h)
+  await page.keyboard.press('Escape')
+  await page.evaluate(({ id, h }) => __slidmere!.setEl(id, { h: h - 5 }), { id, h })
+  await page.keyboard.press('F2')
+  await page.locator('.box-editor :focus').waitFor()
+  await page.keyboard.press('End')
+  await page.keyboard.type('e')
+  expect(await height()).toBe(h - 5)
+  await page.keyboard.press('Enter')
+  await expect.poll(height).toBeGreaterThan(h)
+  await page.keyboard.press('Escape')
 })
 
 test('typing in a table leaves the height that it has got meanwhile', async () => {

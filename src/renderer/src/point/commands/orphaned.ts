@@ -35,6 +35,7 @@ import {
   TYPING,
   withWritten,
 } from '../model'
+import { withBoxHeights } from '../stage/boxHeight'
 import { sharedFieldOf, sharedPlaceOf } from '../stage/sharedField'
 import { caretIn, setCaretAt } from '../stage/tableCaret'
 import { lettersBefore, putCaret } from '../text'
@@ -364,7 +365,7 @@ function offer(
       const there = standAgain(deck, was)
       if (line) typed?.putLineBack?.(cells)
       if (isBack) bringParts(deck, { ...slide, id: there }, parts)
-      typed?.write(there, text, isBack)
+      withBoxHeights(deck, () => typed?.write(there, text, isBack))
       return there
     })
     controller.reveal(id, el?.id)

@@ -48,6 +48,8 @@ function showOverflow(editor: Editor): () => void {
  */
 function useHeight(el: SlideElement) {
   const began = useRef<number>(undefined)
+  /** Its words may have reached into the margins then. */
+  const neededFirst = useRef(0)
   /** What typing has made of it. */
   const grown = useRef<number>(undefined)
   const neededBy = (words: HTMLElement) => words.offsetHeight + WORD_MARGINS
@@ -59,13 +61,14 @@ function useHeight(el: SlideElement) {
 
   return {
     begin(words: HTMLElement) {
-      began.current = canGrow(el) && neededBy(words) <= el.h ? el.h : undefined
+      neededFirst.current = neededBy(words)
+      began.current = canGrow(el) && words.offsetHeight <= el.h ? el.h : undefined
     },
     after(words: HTMLElement): number | undefined {
       if (began.current === undefined) return undefined
       const wasGrown = grown.current !== undefined
       const needed = neededBy(words)
-      grown.current = needed > began.current ? needed : undefined
+      grown.current = needed > Math.max(began.current, neededFirst.current) ? needed : undefined
       return grown.current ?? (wasGrown ? began.current : undefined)
     },
   }

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { replaceEverywhere } from '../find'
 import { type SlideElement, THEMES, textOf } from '../model'
-import { WORD_MARGINS, withWordsHeight } from './boxHeight'
+import { deckWith, slideOf } from '../testing/decks'
+import { WORD_MARGINS, withBoxHeights, withWordsHeight } from './boxHeight'
 
 const BOX: SlideElement = {
   id: 'a',
@@ -14,6 +16,8 @@ const BOX: SlideElement = {
   text: textOf(['x']),
 }
 
+afterEach(() => vi.restoreAllMocks())
+
 test('a text box that is as high as its words stays so, and one that holds them goes on holding them', () => {
   // Words of 300 px in lines of 20, in letters of 20 px.
   vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: HTMLElement) {
@@ -25,6 +29,7 @@ test('a text box that is as high as its words stays so, and one that holds them 
   expect(heightOf(BOX, { w: 50 })).toEqual({ w: 50, h: 120 + WORD_MARGINS })
   expect(heightOf(BOX, { size: 30 })).toEqual({ size: 30, h: 240 + WORD_MARGINS })
   expect(heightOf({ ...BOX, h: 200 }, { size: 30 })).toEqual({ size: 30, h: 240 + WORD_MARGINS })
+  expect(heightOf({ ...BOX, h: 62 }, { size: 30 })).toEqual({ size: 30, h: 240 + WORD_MARGINS })
   const unlike: [SlideElement, object][] = [
     [BOX, { w: 300, h: 90 }],
     [BOX, { x: 5, fill: '#ffffff' }],
@@ -34,4 +39,23 @@ test('a text box that is as high as its words stays so, and one that holds them 
     [{ ...BOX, ph: 'body' }, { w: 300 }],
   ]
   for (const [el, change] of unlike) expect(heightOf(el, change)).toEqual(change)
+})
+
+test('text boxes stay as high as words that are replaced all over the deck, and undo takes that back at once', () => {
+  // Ten letters to a line of 20 px.
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: HTMLElement) {
+    return 20 * Math.ceil(this.textContent.length / 10)
+  })
+  const line = 20 + WORD_MARGINS
+  const boxes = [
+    { ...BOX, id: 'label', h: line, text: textOf(['Ltd']) },
+    { ...BOX, id: 'room', h: 200, text: textOf(['Ltd']) },
+    { ...BOX, id: 'other', h: line, text: textOf(['Name']) },
+  ]
+  const deck = deckWith([slideOf('one', boxes)])
+  const heights = () => boxes.map(({ id }) => deck.element('one', id)?.h)
+  expect(withBoxHeights(deck, () => replaceEverywhere(deck, 'Ltd', 'Limited Company'))).toBe(2)
+  expect(heights()).toEqual([40 + WORD_MARGINS, 200, line])
+  deck.undo.undo()
+  expect(heights()).toEqual([line, 200, line])
 })

@@ -1,6 +1,7 @@
 // Text boxes that are as high as their words.
 
-import type { DeckTheme, Direction, ElementPatch, SlideElement } from '../model'
+import type { Deck, DeckTheme, Direction, ElementPatch, SlideElement } from '../model'
+import { deckDir } from '../text/direction'
 import { wordsHeights } from './render'
 
 /** Above and below the words together, in px. */
@@ -13,7 +14,10 @@ export const canGrow = ({ kind, ph, field, rot, valign }: SlideElement): boolean
 /** What changes how high the words are. */
 const LAID_OUT = ['w', 'text', 'size', 'font', 'lineHeight', 'spacing', 'cols'] as const
 
-/** One that is as high as its words stays so when they or their room change, and one that holds them goes on holding them. */
+/**
+ * One that is as high as its words stays so when they or their room change, and one that holds them goes on holding them. They may
+ * reach into its margins, as on a slide that was made smaller.
+ */
 export function withWordsHeight(
   el: SlideElement,
   patch: ElementPatch,
@@ -25,6 +29,25 @@ export function withWordsHeight(
   if (!el.text || !next.text || !canGrow(el)) return patch
   const [before, after] = wordsHeights([el, next], theme, dir).map(height => height + WORD_MARGINS)
   const isAsHigh = Math.abs(before - el.h) <= 1
-  const isChanged = after !== before && (isAsHigh || (before < el.h && after > el.h))
+  const isHeld = before - WORD_MARGINS <= el.h
+  const isChanged = after !== before && (isAsHigh || (isHeld && after > el.h))
   return isChanged ? { ...patch, h: after } : patch
+}
+
+/** One step of undo, in which text boxes anywhere in the deck stay as high as the words that `change` gives them. */
+export function withBoxHeights<Answer>(deck: Deck, change: () => Answer): Answer {
+  const slides = () => [...deck.all(), deck.master()].flatMap(slide => slide ?? [])
+  return deck.transact(() => {
+    const before = new Map(slides().map(({ id, els }) => [id, new Map(els.map(el => [el.id, el]))]))
+    const answer = change()
+    for (const { id, els } of slides()) {
+      for (const el of els) {
+        const was = before.get(id)?.get(el.id)
+        if (!was || was === el) continue
+        const { h } = withWordsHeight(was, el, deck.drawnTheme, deckDir(deck))
+        deck.updateEl(id, el.id, { h })
+      }
+    }
+    return answer
+  })
 }

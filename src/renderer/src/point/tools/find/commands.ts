@@ -3,6 +3,7 @@
 import { trWith } from '../../../i18n'
 import type { Controller, KeyEntry } from '../../commands'
 import { fontsInUse, replaceFont } from '../../find'
+import { withBoxHeights } from '../../stage/boxHeight'
 import { FONTS } from '../home'
 import { finderOf } from './finder'
 
@@ -44,7 +45,9 @@ async function replaceFonts({ deck, host }: Controller): Promise<void> {
   ]
   const answer = await host.dialogs.form('استبدال الخطوط', fields, 'استبدال')
   if (!answer?.from || answer.from === answer.to) return
-  host.toast(trWith('تم تغيير الخط في {0} عنصر', replaceFont(deck, answer.from, answer.to)))
+  const { from, to } = answer
+  const count = withBoxHeights(deck, () => replaceFont(deck, from, to))
+  host.toast(trWith('تم تغيير الخط في {0} عنصر', count))
 }
 
 export const findCommands = (controller: Controller): FindCommands => ({

@@ -3,6 +3,7 @@
 import { trWith } from '../../../i18n'
 import type { Controller } from '../../commands'
 import { type FindHit, findHits, replaceEverywhere, replaceFirst, searchedIn } from '../../find'
+import { withBoxHeights } from '../../stage/boxHeight'
 
 interface FindState {
   replace: boolean
@@ -68,7 +69,8 @@ class Finder {
     const { query, by } = state
     const first = Math.max(0, this.placeAmong(hits))
     const round = [...hits.slice(first), ...hits.slice(0, first)]
-    const i = round.findIndex(hit => replaceFirst(controller.deck, hit, query, by))
+    const { deck } = controller
+    const i = withBoxHeights(deck, () => round.findIndex(hit => replaceFirst(deck, hit, query, by)))
     const hit = round[Math.max(0, i)]
     controller.reveal(hit.slide, hit.el)
     if (i > 0) this.set({ at: hits.indexOf(hit) })
@@ -78,8 +80,10 @@ class Finder {
   replaceAll(): void {
     const { state, controller } = this
     if (!state?.query) return
+    const { query, by } = state
+    const { deck } = controller
     controller.edit(null)
-    const count = replaceEverywhere(controller.deck, state.query, state.by)
+    const count = withBoxHeights(deck, () => replaceEverywhere(deck, query, by))
     controller.host.toast(trWith('تم استبدال {0}', count))
     this.set({ at: -1 })
     controller.focus() // where undo takes it back

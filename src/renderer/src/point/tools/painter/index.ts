@@ -9,6 +9,7 @@ import {
   type TextMark,
   textKind,
 } from '../../model'
+import { withBoxHeights } from '../../stage/boxHeight'
 
 export interface PainterCommands {
   readonly painterOn: boolean
@@ -64,8 +65,9 @@ export const FORMAT_PAINTER: ArmedTool = {
   disarm: controller => hold(controller, null),
   press(controller, target) {
     const { source } = controller.slice(painterSlice)
-    if (source && controller.slide)
-      controller.deck.updateEl(controller.slide.id, target.id, lookFor(target, source))
+    const { deck, slide } = controller
+    if (source && slide)
+      withBoxHeights(deck, () => deck.updateEl(slide.id, target.id, lookFor(target, source)))
     hold(controller, null)
   },
 }

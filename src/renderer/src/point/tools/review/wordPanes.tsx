@@ -8,6 +8,7 @@ import { PaneHead } from '../../../ui'
 import type { Controller, PaneProps } from '../../commands'
 import { plainText, textKind, textOf } from '../../model'
 import { wordAround } from '../../review'
+import { withBoxHeights } from '../../stage/boxHeight'
 
 const NEW_BOX = { kind: 'text', y: 300, w: 400, h: 80, size: 24 } as const
 
@@ -53,7 +54,8 @@ function putText(controller: Controller, text: string, overBox: boolean): void {
   const [el] = selection
   const lines = text.split(/\r?\n/)
   if (typing) controller.textCommand(editor => typeLines(editor, lines))
-  else if (overBox && slide && el && textKind(el)) deck.updateEl(slide.id, el.id, { text: textOf(lines) })
+  else if (overBox && slide && el && textKind(el))
+    withBoxHeights(deck, () => deck.updateEl(slide.id, el.id, { text: textOf(lines) }))
   else controller.insert({ ...NEW_BOX, text: textOf(lines) })
 }
 
