@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { generateJSON } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { type DocumentJson, schemaExtensions } from '../schema'
 import { openEditor as openTracked } from '../testing/clients'
 import { type } from '../testing/edits'
 import { openEditor, paragraph, placeOf } from '../testing/plainEditor'
 import { copiedWords } from './acrossTables'
-import { Deletion } from './deletion'
+import { Deletion, deleteWhole } from './deletion'
 
 const html =
   '<p>above one</p><p>above two</p>' +
@@ -53,6 +54,14 @@ test.each([
   editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, 'under two') + 1 })
   type(editor, 'new')
   expect(shown(editor)).toBe(left)
+})
+
+test('a line is deleted with the whole table below it, the last cell of which is empty', () => {
+  const cells = '<td><p>a</p></td><td><p></p></td>'
+  const { state, view } = openEditor(`<p>one</p><table><tr>${cells}</tr></table><p>two</p>`)
+  const tr = state.tr.setSelection(TextSelection.create(state.doc, 1, 14))
+  view.dispatch(deleteWhole(tr))
+  expect(view.state.doc.children.map(({ type }) => type.name)).toEqual(['paragraph', 'paragraph'])
 })
 
 test('a cell that is emptied while changes are tracked gets no other line', () => {

@@ -37,6 +37,8 @@ export function deleteLines(tr: Transaction): boolean {
   if (!isWhole || borders(selection)[0] !== null) return false
   const shared = $from.sharedDepth($to.pos)
   const ends = [outermost($from, shared), outermost($to, shared)] as const
+  // Up to a later cell of a row there is no line's end: the cells before it would go, and its row stay with the rest.
+  if (isCell(tr.doc.nodeAt(ends[1])!)) return false
   const left = new Transform(tr.doc).delete(...ends)
   // What stood under a deleted item would get an empty one above it: it comes up in its place.
   if (Selection.near(left.doc.resolve(ends[0])).$from.parent.eq($to.parent)) tr.delete(...ends)

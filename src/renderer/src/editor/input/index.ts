@@ -18,6 +18,7 @@ import { PageKeys } from './pageKeys'
 import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
+import { SelectedBreaks } from './selectedBreaks'
 import { TypedLinks } from './typedLinks'
 import { TypedSigns } from './typedSigns'
 import { WordKeys } from './wordKeys'
@@ -51,6 +52,7 @@ export const inputExtensions: Extensions = [
   Deletion,
   EmptiedCells,
   PassLeftOut,
+  SelectedBreaks,
   PlainClipboard,
   TypedLinks,
   TypedSigns,
