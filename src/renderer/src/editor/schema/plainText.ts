@@ -71,7 +71,9 @@ function knownLocale(language: unknown): string {
  * as they are.
  */
 export const smallDatePattern = (format: string): string =>
-  format.replace(/(?<!\p{L})[dMyDY]+(?!\p{L})/gu, part => part.replaceAll('D', 'd').replaceAll('Y', 'y'))
+  format.replace(/(?<!\p{Script=Latin})[dMyDY]+(?!\p{Script=Latin})/gu, part =>
+    part.replaceAll('D', 'd').replaceAll('Y', 'y'),
+  )
 
 /** A date such as 2024-03-07 in a pattern such as "dd/MM/yyyy"; what is no whole date comes back as it is. */
 export function formatControlDate(iso: string, format: string, language?: unknown): string {

@@ -178,6 +178,11 @@ test.each([true, false])(
       expect(editor.state.doc.nodeAt(6)!.marks.map(mark => mark.toJSON())).toEqual(
         isStruck ? [struck.toJSON()] : [],
       )
+    editor.commands.undo()
+    expect(shown()).toBe('the office|second')
+    select(writer.editor, behind(writer, 'office'))
+    type(writer.editor, 's')
+    expect(shown()).toBe('the offices|second')
   },
 )
 
