@@ -563,6 +563,19 @@ export const rewriteEnds = (book: Workbook, rewrite: Rewrite): void =>
     reaching(record, sheet, formula => rewrite(formula, sheet, at)),
   )
 
+/** Rewrites what the charts of the workbook draw, each as seen from its sheet. */
+export function rewriteCharts(book: Workbook, rewrite: (formula: string, sheet: Sheet) => string): void {
+  for (const sheet of book.sheets()) {
+    const change: Change = { formula: formula => rewrite(formula, sheet), shiftOf: () => null }
+    const objects = sheet.peek('objects')
+    if (objects)
+      moveEntries(objects, (k, object) => [
+        k,
+        object.chart ? { ...object, chart: moveChart(object.chart, change) } : object,
+      ])
+  }
+}
+
 /**
  * Inserts (`count` above 0) or deletes rows or columns, with all that is tied to them, as one step.
  * False when filled cells would be pushed off the sheet: then nothing changes.

@@ -761,6 +761,37 @@ test('each of several new months, put in one after the other, is in the sums of 
   }
 })
 
+test('a new month is drawn by the charts of all months, not by those of the last ones', () => {
+  const { book, sheet } = bookOf([
+    ['cost', 'Jan', 'Feb', 'Mar', 'all'],
+    ['rent', 5, 5, 5, '=SUM(B2:D2)'],
+    ['travel', 2, 3, 1, '=SUM(B3:D3)'],
+  ])
+  const draw = (id: string, chart: object, on = sheet) =>
+    on.objects.set(id, { kind: 'chart', anchor: { r: 0, c: 8 }, w: 9, h: 9, chart } as never)
+  const other = book.sheet(book.addSheet('Charts'))!
+  draw('all', { type: 'column', range: 'A1:D3', parts: { headings: 'A1:D1', labels: 'A1:A3', leftOut: '' } })
+  draw('last', { type: 'column', range: 'C1:D3' })
+  draw(
+    'other',
+    { type: 'line', range: '', series: [{ values: 'Sheet1!B2:D2', categories: 'Sheet1!B1:D1' }] },
+    other,
+  )
+  const drawn = () => {
+    const [all, last, far] = [sheet.objects.get('all'), sheet.objects.get('last'), other.objects.get('other')]
+    const { values, categories } = far!.chart!.series![0]
+    return [all!.chart!.range, all!.chart!.parts!.headings, last!.chart!.range, values, categories]
+  }
+  const before = drawn()
+  shiftCells(book, sheet, 'cols', 4, 1)
+  for (const [r, v] of ['Apr', 6].entries()) {
+    expect(drawn()).toEqual(before)
+    put(book, sheet, [[v]], r, 4)
+    joinLists(book, sheet, CALC, { top: r, left: 4, bottom: r, right: 4 })
+  }
+  expect(drawn()).toEqual(['A1:E3', 'A1:E1', 'C1:D3', 'Sheet1!B2:E2', 'Sheet1!B1:E1'])
+})
+
 test('a new month in a long list has the totals of its groups and of all, and what is worked out from them', () => {
   const group = (first: number, count: number): Typed[][] => [
     ...Array.from({ length: count }, (_, i): Typed[] => [

@@ -2,8 +2,9 @@
 
 import { inRange, key, overlaps } from '../address'
 import { seriesOf } from '../filling'
+import { rewriteCharts } from '../positions'
 import { type CellRange, type CellRecord, MAX_COLS } from '../records'
-import { moveFormula, rewriteRefs } from '../references'
+import { type FormulaReference, moveFormula, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { isJustInserted } from './begunRows'
@@ -77,7 +78,8 @@ function newColumnsAt(sheet: Sheet, r: number, { left, right }: CellRange): NewC
 
 /**
  * What was written between the amounts of a row and their sum, into a new column for the next month, is in that sum. It has
- * a total below where the columns before it, or on both sides, have one, and their colours and what may be typed in them.
+ * a total below where the columns before it, or on both sides, have one, and their colours and what may be typed in them. What
+ * draws all that is summed draws it, too.
  */
 export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
   if (!written.left || written.right >= MAX_COLS - 1) return
@@ -87,6 +89,7 @@ export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasF
     if (!columns) continue
     const { left, right, next, isInserted } = columns
     const summed: number[] = []
+    let first = left
     for (let c = next; sheet.cell(r, c)?.f; c++) {
       const cell = sheet.cell(r, c)!
       let readsRow = false
@@ -100,6 +103,7 @@ export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasF
         const isMeant = isInserted || !range.$right
         if (context?.length || !isMeant || !isBefore || !(isRow || isWeights)) return reference
         readsRow ||= isRow
+        first = Math.min(first, Number(range.left))
         return { ...reference, range: { ...range, right } }
       })
       const f = readsRow ? widened : cell.f
@@ -113,6 +117,7 @@ export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasF
     const rows = { top: Math.min(...summed), bottom: Math.max(...summed) }
     if (isInserted || left === right) for (let c = left; c <= right; c++) continueTotals(sheet, rows, c)
     widenRules(book, sheet, summed, left - 1, right)
+    widenCharts(book, sheet, { ...currentRegion(sheet, r, left), left: first, right: left - 1 }, right)
   }
 }
 
@@ -144,6 +149,23 @@ function widenRules(book: Workbook, sheet: Sheet, rows: readonly number[], from:
   const { cond, validations } = sheet.info()
   if (cond) book.setSheet(sheet.id, { cond: widened(cond) })
   if (validations) book.setSheet(sheet.id, { validations: widened(validations) })
+}
+
+/** Charts of all `summed` columns have those up to `to` as well. */
+function widenCharts(book: Workbook, sheet: Sheet, summed: CellRange, to: number): void {
+  const isAll = ({ top, left, bottom, right }: FormulaReference['range']) =>
+    right === summed.right &&
+    left !== right &&
+    (left ?? 0) <= summed.left &&
+    (top ?? 0) <= summed.bottom &&
+    (bottom ?? summed.top) >= summed.top
+  rewriteCharts(book, (formula, here) =>
+    rewriteRefs(formula, reference => {
+      const { context = [], range } = reference
+      const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
+      return on === sheet && isAll(range) ? { ...reference, range: { ...range, right: to } } : reference
+    }),
+  )
 }
 
 /** Columns whose headings a new one may go on from, and so many days of a month. */
