@@ -7,7 +7,7 @@ import type { DocumentJson, NodeJson } from '../schema/json'
 import { textOf } from '../schema/sides'
 import { savedDocx } from './docx/original'
 import { readDocx } from './docx/read'
-import { withNewResults, withResultFields } from './tableResults'
+import { tablesIn, withNewResults, withResultFields } from './tableResults'
 import { mark, node, p, text } from './testing/everything'
 import { cell, changed, p as line, replace, wordFile, words } from './testing/wordFile'
 
@@ -132,6 +132,25 @@ test.each([
   expect(field.attrs?.range).toBe(range)
 })
 
+test('a merge counts what stands in controls, and leaves tables without fields alone', () => {
+  const control = (value: string) => node('contentControl', { kind: 'text', value })
+  const row = (...cells: NodeJson[]) => node('tableRow', {}, ...cells)
+  const offer = node(
+    'table',
+    {},
+    ...[control('1500'), control('200'), node('mergeField', { name: 'Fee' })].map(one =>
+      row(node('tableCell', {}, p(one))),
+    ),
+    row(ownCell('=SUM(ABOVE)||1700')),
+  )
+  // Between English lines it runs from the left.
+  const prices = node('table', {}, row(node('tableCell', {}, p('12')), ownCell('=SUM(LEFT)||12')))
+  const main: DocumentJson = { type: 'doc', content: [p('Dear'), offer, prices] }
+  const [{ doc }] = mergeNow(main, [{ Fee: '30' }])
+  const { content } = withNewResults(doc, new Set(tablesIn(main)))
+  expect([textOf(content[1]), content[2]]).toEqual(['301730', prices])
+})
+
 test('in each letter of a merge, a total and what is counted from it are those of its own amounts', () => {
   const amounts = [
     node('mergeField', { name: 'Stay' }),
@@ -149,7 +168,10 @@ test('in each letter of a merge, a total and what is counted from it are those o
     { Stay: '3,360.00', Paid: '800' },
     { Stay: '900', Paid: '0' },
   ]
-  const copies = mergeNow({ type: 'doc', content: [table] }, records).map(({ doc }) => withNewResults(doc))
+  const unfilled = new Set([table])
+  const copies = mergeNow({ type: 'doc', content: [table] }, records).map(({ doc }) =>
+    withNewResults(doc, unfilled),
+  )
   const results = copies.map(doc => cellsOf(doc).slice(2))
   expect(results.map(each => each.map(cell => textOf(cell)))).toEqual([
     ['2560.00 MAD', '5120'],
@@ -157,5 +179,5 @@ test('in each letter of a merge, a total and what is counted from it are those o
   ])
   expect(results[0][0].attrs?.formula).toBe('=SUM(ABOVE)|0.00|2560.00')
   expect(results[0][0].content![0].content![0].marks).toEqual([mark('bold')])
-  expect(withNewResults(copies[0])).toBe(copies[0])
+  expect(withNewResults(copies[0], unfilled)).toBe(copies[0])
 })

@@ -1,5 +1,6 @@
 // Results of formulas in tables. The document has them as text, and their cells know the formula; files of word processors
 // have fields, which stand here as nodes of their own.
+import { controlsAsText } from '../developer/model/controls'
 import type { NodeJson } from '../schema/json'
 import { standingText } from '../schema/sides'
 import {
@@ -94,10 +95,18 @@ function withOther(node: NodeJson, result: string, other: (text: NodeJson) => No
   return null
 }
 
-/** A copy in which the results that stand as they were written are worked out anew, as `followFormulas` does in an open text. */
-export function withNewResults<Node extends NodeJson>(node: Node): Node {
-  if (!node.content) return node
-  const content = node.content.map(withNewResults)
+export const tablesIn = (node: NodeJson): NodeJson[] => [
+  ...(node.type === 'table' ? [node] : []),
+  ...(node.content ?? []).flatMap(tablesIn),
+]
+
+/**
+ * A copy in which the results that stand as they were written are worked out anew, as `followFormulas` does in an open text. `known`
+ * are tables whose results are right.
+ */
+export function withNewResults<Node extends NodeJson>(node: Node, known: ReadonlySet<NodeJson>): Node {
+  if (!node.content || known.has(node)) return node
+  const content = node.content.map(child => withNewResults(child, known))
   const isSame = content.every((child, i) => child === node.content![i])
   const inner = isSame ? node : { ...node, content }
   return node.type === 'table' ? withOwnResults(inner) : inner
@@ -114,7 +123,8 @@ function withOwnResults<Table extends NodeJson>(table: Table): Table {
     const now = newResult(first.attrs.formula, formula =>
       workedOut(formula, cells, own, {
         isRtl: () => runsRtl(table),
-        textOf: ({ cell }) => (cell.content ?? []).map(standingText).join('\n'),
+        textOf: ({ cell: { content = [] } }) =>
+          controlsAsText({ type: 'doc', content }).content.map(standingText).join('\n'),
       }),
     )
     const filled = now && withOther(first, now.before, text => ({ ...text, text: now.result }))

@@ -6,7 +6,7 @@ import { buildEmail, type EmailMessage, isEmailAddress } from '../../../office'
 import type { DialogField } from '../../../ui'
 import type { SaveInput } from '../../actions'
 import { saveInput } from '../../actions/saveInput'
-import { withNewResults } from '../../formats/tableResults'
+import { tablesIn, withNewResults } from '../../formats/tableResults'
 import { effectiveMatch } from '../../mailings'
 import { breather } from '../../mailings/model/breather'
 import { copyContents, fileNameFor, joinCopies, nameColumn, runsOn } from '../../mailings/model/copies'
@@ -97,7 +97,8 @@ async function runMerge(merge: Merge, doc: SaveInput['doc'], range: Range): Prom
   }
   const copies = await mergeAsking(doc, records, { ...range, match, columns }, ask)
   if (!copies || !hasRecipients(merge, copies)) return null
-  return copies.map(copy => ({ ...copy, doc: withNewResults(copy.doc) }))
+  const unfilled = new Set(tablesIn(doc)) // the copies share those without fields
+  return copies.map(copy => ({ ...copy, doc: withNewResults(copy.doc, unfilled) }))
 }
 
 export async function showMerged(merge: Merge, range: Range = {}, print = false): Promise<void> {
