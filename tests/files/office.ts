@@ -18,7 +18,7 @@ export interface Office {
   close: () => void
 }
 
-const FILTERS = { txt: 'txt:Text (encoded):UTF8', fodt: 'fodt', fodg: 'fodg', docx: 'docx' }
+const FILTERS = { txt: 'txt:Text (encoded):UTF8', fodt: 'fodt', fodg: 'fodg', docx: 'docx', pptx: 'pptx' }
 
 export function openOffice(): Office {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-office-'))

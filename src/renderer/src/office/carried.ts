@@ -3,6 +3,7 @@
 // the user's win. `original` is the whole package, for saving into the file that came.
 
 import type * as Y from 'yjs'
+import { videoServiceOf } from '../../../common/videoService'
 import { type Archive, type ArchiveEntry, openArchive, writeArchive } from './archive'
 import {
   isPacked,
@@ -314,12 +315,19 @@ const NOWHERE = 'NULL'
 /** An address that names a computer would be called: only these forms lead to the reader's own disk. */
 const OWN_DISK = /^(?:(?:file:\/\/(?:localhost)?\/)?[a-z]:[\\/]|file:\/\/(?:localhost)?\/Users\/)/i
 
+const { host, player } = videoServiceOf()
+const hostOf = (address: string) => /^https:\/\/(?:www\.)?([^/]+)\//i.exec(address)?.[1].toLowerCase() ?? ''
+const PLAYERS = [host, hostOf(`${player}/`)]
+
 /**
  * Links are followed by a click alone, and links to workbooks after a question. All else is fetched unasked, which tells
- * nobody anything where it lies on the reader's own disk.
+ * nobody anything where it lies on the reader's own disk. An online video is one that this program writes too.
  */
 export const isHarmless = (kind: string, target: string): boolean =>
-  kind === 'hyperlink' || kind === 'externalLinkPath' || OWN_DISK.test(target)
+  kind === 'hyperlink' ||
+  kind === 'externalLinkPath' ||
+  (/^(video|media)$/.test(kind) && PLAYERS.includes(hostOf(target))) ||
+  OWN_DISK.test(target)
 
 /** It is opened when somebody edits the chart's data. Other linked objects are fetched with the page. */
 const isWorkbookOfChart = (archive: Archive, part: string, kind: string) =>

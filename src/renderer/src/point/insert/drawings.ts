@@ -36,7 +36,10 @@ export function withNewColors(spec: DrawingSpec, theme: DeckTheme): DrawingSpec 
   if (spec.kind !== 'chart' || !spec.look?.colors.length) return spec
   const { type, categories, series, look } = spec
   const count = (isRound(type) ? categories : series).length
-  const colors = [...look.colors, ...accentsOf(theme).slice(look.colors.length, count)]
+  const accents = accentsOf(theme)
+  const later = [...accents.slice(look.colors.length), ...accents]
+  const free = later.filter(color => !look.colors.includes(color))
+  const colors = [...look.colors, ...free.slice(0, Math.max(0, count - look.colors.length))]
   return { ...spec, look: { ...look, colors } }
 }
 

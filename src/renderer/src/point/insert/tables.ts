@@ -10,7 +10,6 @@ import {
   type KeptLines,
   MOST_COLUMNS,
   MOST_ROWS,
-  mix,
   type NewElement,
   plainText,
   type RichText,
@@ -18,7 +17,6 @@ import {
   type SlideElement,
   type SlideTable,
   STAGE_H,
-  WHITE,
   WIDE_STAGE_W,
   withoutStyles,
 } from '../model'
@@ -54,9 +52,6 @@ function lookBeside({ text, cols: _cols, rows: _rows, ...look }: CellLook): Cell
   const isStyled = blank && (firstMarks(blank).length > 0 || blank.content?.[0].type !== 'paragraph')
   return isStyled ? { ...look, text: blank } : look
 }
-
-/** Behind the rows under a header, in a table of that colour. */
-export const rowTint = (color: string, isBand: boolean): string => mix(WHITE, color, isBand ? 0.2 : 0.08)
 
 export const sumOf = (measures: readonly number[]) => measures.reduce((sum, measure) => sum + measure, 0)
 

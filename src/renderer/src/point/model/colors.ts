@@ -15,3 +15,6 @@ export function isDark(color: string): boolean {
   const [red, green, blue] = [1, 3, 5].map(at => Number.parseInt(hexOf(color).slice(at, at + 2), 16))
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue < 128
 }
+
+/** Behind the rows under a header, in a table of that colour. */
+export const rowTint = (color: string, isBand: boolean): string => mix(WHITE, color, isBand ? 0.2 : 0.08)

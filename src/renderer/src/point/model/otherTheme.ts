@@ -4,9 +4,10 @@ import { sameValue } from '../../../../common/bothChanges'
 import { drawingOf } from '../../drawing'
 import { contrast } from '../../themes/contrast'
 import { bulletOf, bulletText } from './bullets'
-import type { ElementPatch, NewElement, RichText } from './records'
+import { rowTint } from './colors'
+import type { CellLook, ElementPatch, NewElement, RichText, SlideTable } from './records'
 import { mapMarks } from './richText'
-import { accentsOf, type DeckTheme } from './themes'
+import { accentsOf, type DeckTheme, inkOn } from './themes'
 import { areaOf, colorUnder, type Ground } from './underneath'
 
 /** What lies on this ground, bottom first. */
@@ -34,18 +35,20 @@ export function themedBy(
   before: DeckTheme,
   now: DeckTheme,
   ground: string | undefined,
-): Pick<ElementPatch, 'text' | 'drawing' | 'levels' | 'color'> {
+): Pick<ElementPatch, 'text' | 'drawing' | 'levels' | 'color' | 'table'> {
   const [was, is] = [before, now].map(accentsOf)
   const inkOf = (color?: string) => inkAfter(color, before, now, ground)
   const color = isBare(el) && inkOf(el.color)
-  const follow = (bullet: unknown) => {
-    const look = bulletOf(bullet)
-    const color = look?.color && is[was.indexOf(look.color)]
-    return color && color !== look.color ? bulletText({ ...look, color }) : undefined
-  }
   const role = el.ph === 'title' ? 'title' : 'text'
   // A slide may have a ground of its own, which stays.
   const roleInk = !ground || isSeenOn(ground, now[role], before[role]) ? now[role] : undefined
+  // LibreOffice gives every bullet the colour of its words.
+  const follow = (bullet: unknown) => {
+    const look = bulletOf(bullet)
+    const isInk = isBare(el) && look?.color === before[role]
+    const color = look?.color && (isInk ? roleInk : is[was.indexOf(look.color)])
+    return color && color !== look.color ? bulletText({ ...look, color }) : undefined
+  }
   const inked = inkedText(el, color => (color === before[role] ? roleInk : inkOf(color)))
   const text = el.text && withBullets(inked ?? el.text, follow)
   const levels = el.levels?.map(level => {
@@ -53,11 +56,13 @@ export function themedBy(
     return { ...level, ...(bullet && { bullet }), ...(color && { color }) }
   })
   const drawing = paintedChart(el, before, now)
+  const table = el.table && paintedTable(el.table, before, now)
   return {
     ...(color && { color }),
     ...(text !== el.text && { text }),
     ...(!sameValue(levels, el.levels) && { levels }),
     ...(drawing && { drawing }),
+    ...(table && { table }),
   }
 }
 
@@ -126,4 +131,36 @@ function paintedChart(el: NewElement, before: DeckTheme, now: DeckTheme): string
   if (spec?.kind !== 'chart' || !spec.look?.colors.some(color => was.includes(color))) return undefined
   const colors = spec.look.colors.map(color => is[was.indexOf(color)] ?? color)
   return JSON.stringify({ ...spec, look: { ...spec.look, colors } })
+}
+
+const CELL_SHADES = [
+  (accent: string) => accent,
+  ...[false, true].map(isBand => (accent: string) => rowTint(accent, isBand)),
+]
+
+/** Of a cell in one of the accents, or in the tint that rows have of it: that of the next theme. */
+export function cellFillAfter(
+  fill: string | undefined,
+  before: DeckTheme,
+  now: DeckTheme,
+): string | undefined {
+  const [was, is] = [before, now].map(accentsOf)
+  for (const shade of CELL_SHADES) {
+    const at = was.findIndex(accent => shade(accent) === fill)
+    if (at >= 0) return was[at] === is[at] ? undefined : shade(is[at])
+  }
+  return undefined
+}
+
+/** In a file, each cell may say the colour that it has from its table. */
+function paintedTable(table: SlideTable, before: DeckTheme, now: DeckTheme): SlideTable | undefined {
+  const painted = (look: CellLook): CellLook => {
+    const fill = cellFillAfter(look.fill, before, now)
+    const hasInk = look.fill === before.accent && look.color === inkOn(before.accent)
+    return fill ? { ...look, fill, ...(hasInk && { color: inkOn(fill) }) } : look
+  }
+  const color = cellFillAfter(table.color, before, now)
+  const looks = table.looks?.map(row => row.map(painted))
+  if (!color && sameValue(looks, table.looks)) return undefined
+  return { ...table, ...(color && { color }), ...(looks && { looks }) }
 }

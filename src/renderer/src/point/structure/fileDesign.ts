@@ -136,9 +136,9 @@ export function changeTheme(deck: Deck, change: () => void): void {
   for (const slide of master ? [...deck.all(), master] : deck.all()) {
     const ground = groundOf(slide, drawnTheme, backings, slide === master ? [] : master?.els)
     for (const [i, el] of inTheme(slide.els, ground, before, drawnTheme).entries()) {
-      const { color, text, levels, fill, line, drawing } = el
+      const { color, text, levels, fill, line, drawing, table } = el
       if (!sameValue(el, slide.els[i]))
-        deck.updateEl(slide.id, el.id, { color, text, levels, fill, line, drawing })
+        deck.updateEl(slide.id, el.id, { color, text, levels, fill, line, drawing, table })
     }
   }
 }

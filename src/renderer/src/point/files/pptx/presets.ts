@@ -9,7 +9,7 @@ export const ENTRANCE_PRESETS: Presets = {
   appear: [1],
   flyIn: [2],
   fade: [10],
-  floatIn: [42, 47],
+  floatIn: [42, 47], // by its option
   split: [16],
   wipe: [22],
   shape: [6, 4, 8, 13],

@@ -205,7 +205,7 @@ test.each([true, false])('objects keep their places and looks, written right to 
       align: 'left',
       valign: 'bottom',
       lineHeight: 1.5,
-      lang: 'ar-JO',
+      lang: 'ar-EG',
       noProof: true,
       cols: 2,
       spacing: 3,
@@ -279,11 +279,9 @@ test('every transition comes back', async () => {
 })
 
 test('every animation comes back, as far as a file tells them apart', async () => {
-  const WITHOUT_OPTION = ['split', 'splitOut', 'floatIn', 'floatOut']
   const STARTS = ['click', 'with', 'after'] as const
   const effects = ANIM_LIST.filter(({ id, type }) => type !== 'path' || id === 'lines').flatMap(
-    ({ id, opts }) =>
-      (opts && !WITHOUT_OPTION.includes(id) ? opts : [undefined]).map(opt => ({ id, opt: opt?.id })),
+    ({ id, opts }) => (opts ?? [undefined]).map(opt => ({ id, opt: opt?.id })),
   )
   const anims = effects.map(({ id, opt }, i) => ({
     ...newAnim(i % 2 ? 'أ' : 'ب', id, STARTS[i % 3]),

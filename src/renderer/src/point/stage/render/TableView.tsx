@@ -2,8 +2,8 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: rows and cells are known by their places only
 
 import { type CSSProperties, type ReactNode, use } from 'react'
-import { cellText, columnCount, coverOf, joinedCells, rowTint, sharesOf } from '../../insert'
-import { DARK_TEXT, type DeckTheme, inkOn, isDark, type SlideElement } from '../../model'
+import { cellText, columnCount, coverOf, joinedCells, sharesOf } from '../../insert'
+import { DARK_TEXT, type DeckTheme, inkOn, isDark, rowTint, type SlideElement } from '../../model'
 import { cellDirection, deckDir } from '../../text/direction'
 import { SlideContext } from './context'
 import { textStyle } from './elementLook'

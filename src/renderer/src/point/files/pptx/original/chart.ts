@@ -17,6 +17,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { all, attr, child, children, first, type Node, num, prefixed } from '../read/nodes'
+import { solidFill } from '../write/paint'
 import { type ShapeLook, withShapeLook } from './changedLooks'
 import type { PartsOfSlide } from './diagram'
 import { Unpatchable } from './unpatchable'
@@ -130,8 +131,11 @@ const CACHES = ['numCache', 'strCache', 'numLit', 'strLit']
 /** What single points have, what tells the series from others, and its colours: those of the new one are automatic. */
 const OWN = ['spPr', 'dPt', 'trendline', 'errBars', 'extLst']
 
-/** The chart with one more series, like its last one but without values, which come from the next column. */
-function withSeries(xml: string): string {
+/**
+ * The chart with one more series, like its last one but without values, which come from the next column. `color` is its own
+ * where another series has the automatic one.
+ */
+function withSeries(xml: string, color?: string): string {
   const root = parseXml(xml)
   const spans = spansOf(xml, root)
   const series = all(root, 'ser')
@@ -144,11 +148,19 @@ function withSeries(xml: string): string {
   const next = 1 + Math.max(...series.map(one => num(child(one, 'idx'), 'val') ?? 0))
   const { start, end } = spans.get(last)!
   const gone = [
-    ...[last, child(last, 'marker')].flatMap(one => children(one).filter(({ local }) => OWN.includes(local))),
+    ...[last, child(last, 'marker')].flatMap(one =>
+      children(one).filter(({ local }) => OWN.includes(local) && !(color && local === 'spPr')),
+    ),
     ...[words, values].flatMap(one => all(one, 'pt')),
   ]
+  const painted = color
+    ? [child(last, 'spPr'), child(last, 'marker', 'spPr')]
+        .flatMap(one => all(one, 'solidFill'))
+        .map(one => ({ ...spans.get(one)!, xml: solidFill(color) }))
+    : []
   const edits = [
     ...gone.map(one => ({ ...spans.get(one)!, xml: '' })),
+    ...painted,
     ...['idx', 'order'].flatMap(name => {
       const one = child(last, name)
       return one ? { ...spans.get(one)!, xml: `<${one.name} val="${next}"/>` } : []
@@ -189,7 +201,14 @@ export function paintChart(object: XmlElement, parts: PartsOfSlide, look: ShapeL
   parts.change(part, edited(source, [{ start, end, xml }]))
 }
 
-export function changeChart(object: XmlElement, parts: PartsOfSlide, before: string, now: string): void {
+/** `colorNames` are those of the theme. */
+export function changeChart(
+  object: XmlElement,
+  parts: PartsOfSlide,
+  before: string,
+  now: string,
+  colorNames: Readonly<Record<string, string>>,
+): void {
   const [was, is]: ChartSpec[] = [JSON.parse(before), JSON.parse(now)]
   const shape = ({ series, categories: _categories, title: _title, look, ...rest }: ChartSpec) => [
     rest,
@@ -207,7 +226,12 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
     ({ kind, external }) => kind === 'package' && !external,
   )
   const bytes = workbook && parts.bytesOf(workbook.target)
-  const patch = new ChartPatch(is.series.slice(was.series.length).reduce(withSeries, source), !!bytes)
+  const withAdded = is.series.slice(was.series.length).reduce((xml, _series, i) => {
+    const at = was.series.length + i
+    const color = is.look?.colors[at]
+    return withSeries(xml, color && colorNames[color] !== `accent${at + 1}` ? color : undefined)
+  }, source)
+  const patch = new ChartPatch(withAdded, !!bytes)
   patch.changeSeries(was.series, is.series)
   patch.changeCategories(was.categories, is.categories)
   patch.freeBounds(was, is)

@@ -78,7 +78,7 @@ export function objectEdits(
       edits.push(cells?.edits)
     }
     if (object.local === 'graphicFrame' && left.has('drawing')) {
-      changeChart(object, scene.parts, was.drawing ?? '{}', is.drawing ?? '{}')
+      changeChart(object, scene.parts, was.drawing ?? '{}', is.drawing ?? '{}', scene.context.colorNames)
       take(['drawing', 'src'])
       if (Math.abs(was.h - is.h) < 1) take(['h']) // the new picture has whole pixels
       edits.push([])

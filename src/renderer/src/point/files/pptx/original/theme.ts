@@ -12,11 +12,11 @@ import {
   textIn,
   type XmlElement,
 } from '../../../../office'
-import { accentsOf, type DeckTheme, inkAfter, inkOn, isDark } from '../../../model'
+import { accentsOf, cellFillAfter, type DeckTheme, inkAfter, inkOn, isDark } from '../../../model'
 import { BAND_NAME } from '../names'
 import { isOwnObject } from '../ownMaster'
 import { colorIn, type Palette, schemeColor } from '../read/colors'
-import { all, attr, child, children, lookUp, type Node } from '../read/nodes'
+import { all, attr, child, children, first, lookUp, type Node } from '../read/nodes'
 import { isFontFor } from '../read/paragraphs'
 import { ownColorMap, phOf } from '../read/template'
 import { backgroundXml, themeGround } from '../write/masters'
@@ -125,7 +125,11 @@ function following(
   const edits: Edit[] = []
   const replace = (node: XmlElement, xml: string) => edits.push({ ...spans.get(node)!, xml })
   const color = (node: XmlElement, [fill, holder]: readonly XmlElement[], words: Words) => {
-    const was = colorIn({ ...fill, children: [node] }, look)
+    const seen = colorIn({ ...fill, children: [node] }, look)
+    // Areas of charts have their series' colour, and let those behind them show through.
+    const was = root.local === 'chartSpace' ? seen?.slice(0, 7) : seen
+    const opacity = was === seen ? undefined : first(node, 'alpha')
+    const { start = 0, end = 0 } = (opacity && spans.get(opacity)) ?? {}
     const isLetters =
       fill.local === 'fontRef' || (fill.local === 'solidFill' && LETTERS.includes(holder?.local ?? ''))
     const isLine = holder?.local === 'ln'
@@ -133,8 +137,11 @@ function following(
     // What slides have behind them of their own stays as it was.
     const isGround = (holder?.local === 'bgPr' || fill.local === 'bgRef') && root.local !== 'sld'
     const ofArea = isGround && was === before.title ? 'title' : 'accent'
-    const role = isLetters ? words.role : isArea || isGround ? ofArea : undefined
-    const isFollowing = isArea || isGround || fill.local === 'buClr'
+    const isBullet = fill.local === 'buClr'
+    const isCell = holder?.local === 'tcPr' && fill.local === 'solidFill'
+    const role = isLetters || isBullet ? words.role : isArea || isGround ? ofArea : undefined
+    const ofCell = isCell ? cellFillAfter(was, before, now) : undefined
+    const isFollowing = isArea || isGround || isBullet
     const after = isFollowing
       ? nextAccents[accents.indexOf(was ?? '')]
       : isLetters && words.role && inkAfter(was, before, now, now.bg)
@@ -146,7 +153,10 @@ function following(
     } else if (role && was === before[role]) {
       if (now[role] !== was || next) replace(node, tag('a:schemeClr', { val: names[now[role]] }))
     } else if (follower) {
-      replace(node, tag('a:schemeClr', { val: follower }))
+      replace(node, tag('a:schemeClr', { val: follower }, source.slice(start, end)))
+    } else if (ofCell) {
+      const name = names[ofCell]
+      replace(node, name ? tag('a:schemeClr', { val: name }) : tag('a:srgbClr', { val: hex(ofCell) }))
     } else if (next) {
       const [plain, { from, to }] = [schemeColor(name, look), spans.get(node)!]
       if (plain) replace(node, tag('a:srgbClr', { val: hex(plain) }, source.slice(from, to)))

@@ -16,6 +16,8 @@ export const identityOf = (object: Node): Node => child(nonVisual(object), 'cNvP
 /** What this program itself wrote about an object. */
 export const ownOf = (object: Node): Node => first(nonVisual(object), OWN_OBJECT)
 
+const GIVEN_NAMES = [...DEFAULT_NAMES, 'PlaceHolder'] // the last is LibreOffice's
+
 /**
  * Nothing for a name that a program gave by the object's place: a slide later, another object may have it. Ours ends with
  * the place, those of others mostly with the number before the object's own.
@@ -23,7 +25,7 @@ export const ownOf = (object: Node): Node => first(nonVisual(object), OWN_OBJECT
 function ownName(identity: Node): string | undefined {
   const name = attr(identity, 'name')
   const [, word, number] = /^(.*?\S) ?(\d+)$/.exec(name ?? '') ?? []
-  const isGiven = DEFAULT_NAMES.includes(word) || Number(number) === (num(identity, 'id') ?? 0) - 1
+  const isGiven = GIVEN_NAMES.includes(word) || Number(number) === (num(identity, 'id') ?? 0) - 1
   return isGiven && word !== MASTER_NAME ? undefined : name
 }
 

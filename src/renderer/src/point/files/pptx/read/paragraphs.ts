@@ -209,6 +209,8 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
   const highlight = colorIn(child(own, 'highlight'), look)
   const outline = fillIn(child(own, 'ln'), look)?.color
   const effects = nearest(line, node => child(node, 'effectLst'))
+  const said = nearest(line, node => num(node, 'spc')) ?? 0
+  const spacing = scope.isLibreOffice ? Math.round(said / 10) * 10 : said // it writes -1 for none
   return {
     text,
     size: Math.max(1, Math.round(size * fit.scale * heritage.fontScale * 10) / 10),
@@ -227,7 +229,7 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
     font: fontOf(line, text, heritage.font, scope.template),
     highlight,
     href,
-    spacing: rounded(((nearest(line, node => num(node, 'spc')) ?? 0) / 100) * fit.scale) || undefined,
+    spacing: rounded((spacing / 100) * fit.scale) || undefined,
     line: outline && outline !== 'none' ? opaque(outline) : undefined,
     ...effectsOf(child(effects, 'outerShdw'), child(effects, 'glow'), look),
     raised: Math.round((nearest(line, node => num(node, 'baseline')) ?? 0) / 1000) || undefined,

@@ -22,6 +22,7 @@ import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
 import { freeformOf, freeOutline, guidesOf, hasArrowheads, PATTERN } from './freeform'
 import { gradientOf } from './gradients'
 import { type Ground, groundOf } from './ground'
+import { wasOurs } from './masterBoxes'
 import {
   attr,
   child,
@@ -308,7 +309,8 @@ export function readShape(
   const role = placed ?? (isShape && !free ? SHAPE : TEXT_BOX)
   const alone = role.ph ? undefined : fieldAlone(child(object, 'txBody'))
   // Other programs have further formats, and each date a language of its own: its words stay as they are there.
-  const isOwn = scope.carrying.isMade(scope.part.name) || isOwnObject(object)
+  const isOwn =
+    scope.carrying.isMade(scope.part.name) || isOwnObject(object) || wasOurs(scope, scope.template)
   const fmt = isOwn ? keyOf(DATE_FIELDS, alone) : undefined
   const field = alone === 'slidenum' ? alone : fmt ? 'date' : role.field
   const words = wordsOf(shapes, role, beneath?.kind === 'image' ? ON_PICTURE : groundOf(frame, fill, scope), {

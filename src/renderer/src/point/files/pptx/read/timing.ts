@@ -4,7 +4,15 @@ import type { XmlElement } from '../../../../office'
 import { newId, type SlideAnimation } from '../../../model'
 import { pathEnd } from '../../../motion/animatedLook'
 import { type AnimType, animInfo, type EffectId, GROWTHS } from '../../../motion/effects'
-import { BARS_SUB, EMPHASIS_PRESETS, ENTRANCE_PRESETS, EXITS, SHAPE_PRESETS, SIDE_SUB } from '../presets'
+import {
+  BARS_SUB,
+  EMPHASIS_PRESETS,
+  ENTRANCE_PRESETS,
+  EXITS,
+  SHAPE_PRESETS,
+  SIDE_SUB,
+  SPLIT_SUB,
+} from '../presets'
 import { PER_DEGREE } from '../units'
 import { wayAlong } from './motionPath'
 import { all, attr, child, children, first, keyOf, lookUp, type Node, num } from './nodes'
@@ -94,13 +102,16 @@ function effectOf(node: XmlElement, type: AnimType, size: SlideArea): Effect {
     return { effect, opt: EMPHASIS_OPTIONS[effect]?.(node) }
   }
   const entrance = presetIn(ENTRANCE_PRESETS, preset) ?? 'fade'
+  const effect = type === 'exit' ? (EXITS[entrance] ?? 'fadeOut') : entrance
   const options: Partial<Record<EffectId, string>> = {
+    floatIn: animInfo(effect)?.opts?.[ENTRANCE_PRESETS.floatIn!.indexOf(preset)]?.id,
+    split: keyOf(SPLIT_SUB, subtype),
     flyIn: keyOf(SIDE_SUB, subtype),
     wipe: keyOf(SIDE_SUB, subtype),
     shape: preset === SHAPE_PRESETS.circle ? undefined : keyOf(SHAPE_PRESETS, preset),
     randomBars: subtype === BARS_SUB.vert ? 'vert' : undefined,
   }
-  return { effect: type === 'exit' ? (EXITS[entrance] ?? 'fadeOut') : entrance, opt: options[entrance] }
+  return { effect, opt: options[entrance] }
 }
 
 function durationOf(node: XmlElement, effect: EffectId): number {

@@ -44,7 +44,7 @@ export const MASTER_COLORS = '<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>'
 /** What the format and its users call the layouts. */
 const LAYOUT_TYPES: Record<LayoutId, [type: string, name: string]> = {
   title: ['title', 'Title Slide'],
-  titleContent: ['obj', 'Title and Content'],
+  titleContent: ['tx', 'Title and Content'],
   section: ['secHead', 'Section Header'],
   twoContent: ['twoObj', 'Two Content'],
   titleOnly: ['titleOnly', 'Title Only'],

@@ -1,13 +1,14 @@
 // Tables.
 
 import { tag } from '../../../../office'
-import { cellText, columnCount, coverOf, joinedCells, rowTint, sharesOf } from '../../../insert/tables'
+import { cellText, columnCount, coverOf, joinedCells, sharesOf } from '../../../insert/tables'
 import {
   CELL_MARGINS,
   DARK_TEXT,
   inkOn,
   isDark,
   PX_PER_POINT,
+  rowTint,
   type SlideElement,
   textOf,
   WHITE,

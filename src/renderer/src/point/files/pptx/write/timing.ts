@@ -2,7 +2,7 @@
 
 import { type Attributes, tag, tagIfAny } from '../../../../office'
 import { type SlideAnimation, type SlideData, textKind } from '../../../model'
-import { type EffectId, optionOf } from '../../../motion/effects'
+import { animInfo, type EffectId, optionOf } from '../../../motion/effects'
 import { type AnimGroup, sequence, timing, triggers } from '../../../motion/steps'
 import {
   BARS_SUB,
@@ -45,7 +45,8 @@ export function preset(anim: SlideAnimation): [id: number, subtype: number] {
   const entrance = Object.entries(EXITS).find(([, exit]) => exit === anim.effect)?.[0]
   const effect = (entrance ?? anim.effect) as EffectId
   const option = optionOf(anim)
-  const id = (ENTRANCE_PRESETS[effect] ?? EMPHASIS_PRESETS[effect])?.[0]
+  const isOther = effect === 'floatIn' && option !== animInfo(anim.effect)?.opts?.[0].id
+  const id = (ENTRANCE_PRESETS[effect] ?? EMPHASIS_PRESETS[effect])?.[isOther ? 1 : 0]
   if (!id) return [0, 0]
   return [effect === 'shape' ? (SHAPE_PRESETS[option] ?? id) : id, SUBTYPES[effect]?.(option) ?? 0]
 }
