@@ -15,6 +15,7 @@ import {
   type SlideSize,
   type StageMove,
 } from '../model'
+import { fieldBox } from './fields'
 
 /** What stood on a slide of the width `from`, for one of the width `to`. */
 export const restaged = <El extends NewElement>(els: readonly El[], from: number, to: number): El[] =>
@@ -22,9 +23,21 @@ export const restaged = <El extends NewElement>(els: readonly El[], from: number
 
 const isOver = (x: number, w: number, stageW: number) => x < 0 || x + w > stageW
 
+/** A number, a date or a footer that stands where it was put in is where it would be put in on the other stage. */
+function fieldAnew(
+  { field, x, w }: SlideElement,
+  { from, to }: StageMove,
+): Pick<SlideElement, 'x'> | undefined {
+  const box = field && fieldBox(field, from)
+  return box && x === box.x && w === box.w ? { x: fieldBox(field, to).x } : undefined
+}
+
 /** In its own size, or because it reached over the edge there before. */
-const hasRoom = ({ x, w, over }: SlideElement, move: StageMove) =>
-  !isOver(movedX(move, x), w, move.to) || (x === over?.x && w === over.w)
+function hasRoom(el: SlideElement, move: StageMove): boolean {
+  const { x, w, over } = el
+  const next = fieldAnew(el, move)?.x ?? movedX(move, x)
+  return !isOver(next, w, move.to) || (x === over?.x && w === over.w)
+}
 
 /** Slides that leave the size they were made in go back to it as they were. */
 export function resizeSlides(deck: Deck, size: SlideSize, how: Resizing): void {
@@ -43,7 +56,9 @@ export function resizeSlides(deck: Deck, size: SlideSize, how: Resizing): void {
     // On the wide stage something may have come to where the narrow one has no room.
     const own = anew.by < move.by && !els.every(el => hasRoom(el, move)) ? anew : move
     for (const el of els) {
-      const patch = (id === MASTER_ID ? movedOnMaster : movedEl)(el, own)
+      const moved = (id === MASTER_ID ? movedOnMaster : movedEl)(el, own)
+      const isAsLarge = (moved.w ?? el.w) === el.w
+      const patch = { ...moved, ...(isAsLarge && fieldAnew(el, own)) }
       const over = isWider && isOver(el.x, el.w, move.from) ? { x: patch.x ?? el.x, w: el.w } : undefined
       deck.updateEl(id, el.id, { ...patch, over })
     }

@@ -252,6 +252,18 @@ test('Ensure Fit takes the master and the sizes of single words along, in one st
   expect(deck.toData()).toEqual(before)
 })
 
+test('numbers, dates and footers keep their places at the edges of slides whose contents keep their size', () => {
+  const fields = (['date', 'footer', 'slidenum'] as const).map(id => ({ ...fieldBox(id, 1280), id }))
+  const moved = el('moved', { ...fields[2], x: 500 })
+  const deck = deckWith([slideOf('a', fields), slideOf('b', [moved])], { master: fields.slice(2) })
+  const before = deck.toData()
+  resizeSlides(deck, '4:3', 'max')
+  const places = [...deck.all(), deck.master()!].map(({ els }) => els.map(({ x }) => x))
+  expect(places).toEqual([[60, 240, 740], [340], [740]])
+  resizeSlides(deck, '16:9', 'max')
+  expect(deck.toData()).toEqual(before)
+})
+
 test('a removed slide comes back in the size that the others have by now, also where another device undoes its deletion', () => {
   const deck = deckWith(
     ['a', 'b', 'c'].map(id => slideOf(id, [el(`${id}1`, { x: 640, y: 360, w: 400, h: 200 })])),
