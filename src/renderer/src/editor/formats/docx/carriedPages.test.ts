@@ -178,6 +178,27 @@ test('each section has its own again, and so has the file after it', async () =>
   expect(openArchive(second).names.length).toBe(archive.names.length)
 })
 
+test('a letterhead stays as far from the edge as it is when another margin changes, until somebody moves it', async () => {
+  const archive = openArchive(report())
+  const content = (name: string) =>
+    name === 'word/document.xml'
+      ? archive.text(name)!.replaceAll('w:top="1440"', 'w:top="720" w:header="708" w:footer="400"')
+      : archive.bytes(name)!
+  const opened = await readDocx(writeArchive(archive.names.map(name => ({ name, content: content(name) }))))
+  const distancesWith = async (changes: Partial<DocLayout>) => {
+    const layout = { ...DEFAULT_LAYOUT, ...opened.layout, ...changes }
+    const { content: doc, carried } = opened
+    const patched = await savedDocx({ ...opened, doc, carried, layout, title: 'T', toc: [] })
+    expect(patched.isOriginal).toBe(true)
+    return [save(opened, changes), patched.bytes].map(file => {
+      const xml = openArchive(file).text('word/document.xml')!
+      return [...xml.matchAll(/w:header="(\d+)" w:footer="(\d+)"/g)].map(([, ...both]) => both.join(' '))
+    })
+  }
+  expect(await distancesWith({ marginLeft: 50 })).toEqual(Array(2).fill(Array(3).fill('708 400')))
+  expect(await distancesWith({ headerDistance: 20 })).toEqual(Array(2).fill(Array(3).fill('300 400')))
+})
+
 test('pages that lie on their side go on doing so on paper of another size, until all are turned', async () => {
   const opened = await readDocx(report())
   const papersWith = async (changes: Partial<DocLayout>) => {

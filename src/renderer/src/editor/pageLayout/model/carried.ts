@@ -8,6 +8,7 @@ import { type BandChanges, bandChanges, bandSettingsOf, hasChanges } from './ban
 import { PAGE_SIGNS } from './bandFields'
 import type { BandKind } from './bands'
 import { OBJECT, sameBands } from './bandWords'
+import type { BandDistances } from './ownPage'
 import type { PaperSettings } from './paper'
 import { fieldsOfLines, withPartWords } from './partWords'
 import type { DocLayout } from './settings'
@@ -90,12 +91,13 @@ export function bandsWhenOpened({ was }: CarriedPages): Partial<DocLayout> {
   return Object.fromEntries(settings)
 }
 
-/** The document's paper when it was opened. */
-export function paperWhenOpened({ was }: CarriedPages): PaperSettings {
-  const values: unknown[] = JSON.parse(was.pgSz)
-  return Object.fromEntries(
-    SETUP_FIELDS.pgSz.map((field, i) => [field, values[i]]),
-  ) as unknown as PaperSettings
+/** The document's paper and margins when it was opened. */
+export function pageWhenOpened({ was }: CarriedPages): PaperSettings & BandDistances {
+  const settings = (['pgSz', 'pgMar'] as const).flatMap(name => {
+    const values: unknown[] = JSON.parse(was[name] ?? '[]')
+    return SETUP_FIELDS[name].map((field, i) => [field, values[i]])
+  })
+  return Object.fromEntries(settings) as unknown as PaperSettings & BandDistances
 }
 
 /** `words` are those around the numbers in the settings that these are compared with. */

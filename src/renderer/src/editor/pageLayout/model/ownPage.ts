@@ -30,6 +30,25 @@ export function ownText(
   return width > 0 && height > 0 ? { width, height } : undefined
 }
 
+export type BandDistances = Pick<DocLayout, 'headerDistance' | 'footerDistance'>
+
+/**
+ * How far from the edge a section has its header and footer, in twips, where nobody has moved them: other margins leave a letterhead in
+ * its place.
+ */
+export function unmovedBands(
+  pgMar: XmlElement | undefined,
+  was: BandDistances,
+  now: BandDistances,
+): { header?: number; footer?: number } {
+  const kept = (['header', 'footer'] as const).flatMap(kind => {
+    const distance = Number.parseInt(attribute(pgMar, kind), 10)
+    const isMoved = was[`${kind}Distance`] !== now[`${kind}Distance`]
+    return isMoved || Number.isNaN(distance) ? [] : [[kind, distance]]
+  })
+  return Object.fromEntries(kept)
+}
+
 /**
  * Pages that lie on their side among others, as for a wide table, go on doing so on paper of another size. Undefined where
  * the document's own paper holds for the section.

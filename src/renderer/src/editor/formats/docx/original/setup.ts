@@ -17,7 +17,7 @@ import {
   SETUP_FIELDS,
   settingsNow,
 } from '../../../pageLayout/model/carried'
-import { turnedPaper } from '../../../pageLayout/model/ownPage'
+import { turnedPaper, unmovedBands } from '../../../pageLayout/model/ownPage'
 import type { DocumentJson } from '../../../schema/json'
 import { mostlyRtl } from '../../cssTerms'
 import { type Section, sectionsOf } from '../../sections'
@@ -287,7 +287,7 @@ export class SetupPatch {
     const isSame = JSON.stringify(cleanColumns(readColumns(section))) === JSON.stringify(now.columns)
     const isOtherKind = now.kind !== undefined && breakKind(section) !== now.kind
     const { layout } = this.context.input
-    const all = ownElements(now, layout)
+    const all = ownElements(now, layout, unmovedBands(child(section, 'pgMar'), this.was, layout))
     const paper = turnedPaper(child(section, 'pgSz'), this.was, layout)
     if (paper) all.pgSz = elementXml(paper)
     const changed = [...names, ...(isSame ? [] : ['cols']), ...(isOtherKind ? ['type'] : [])]

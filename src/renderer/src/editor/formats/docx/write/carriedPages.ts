@@ -24,12 +24,12 @@ import {
   type HeldBands,
   heldBands,
   isUntouched,
-  paperWhenOpened,
+  pageWhenOpened,
   SETUP_FIELDS,
   type SectionBands,
   sectionNames,
 } from '../../../pageLayout/model/carried'
-import { type OwnPage, ownText, turnedPaper } from '../../../pageLayout/model/ownPage'
+import { type OwnPage, ownText, turnedPaper, unmovedBands } from '../../../pageLayout/model/ownPage'
 import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { countKey, type OwnCount, type Section, textWidth } from '../../sections'
@@ -49,6 +49,7 @@ export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carr
 /** What a section has in place of the document's own page setup. */
 export interface CarriedSetup {
   elements: Record<string, string>
+  unmoved?: ReturnType<typeof unmovedBands>
   /** Nothing where neither header nor footer came along. */
   hasFirst?: boolean
 }
@@ -88,7 +89,9 @@ export function carriedSections(
     }
     if (sections[i].beginsDocument) Object.assign(elements, countingAnew(elements))
     const hasFirst = (isOpening ? changedFirst(pages, layout) : null) ?? (section.hasFirst && !isSecondHalf)
-    return { section, setup: { elements, ...(hasBands && { hasFirst }) } }
+    const margins = section.setup.find(({ local }) => local === 'pgMar')
+    const unmoved = unmovedBands(margins, pageWhenOpened(pages), layout)
+    return { section, setup: { elements, unmoved, ...(hasBands && { hasFirst }) } }
   })
 }
 
@@ -105,7 +108,7 @@ function countingAnew({ pgNumType, lnNumType }: Record<string, string>): Record<
 function onTurnedPaper(pages: CarriedPages, name: string, layout: DocLayout): CarriedSection | null {
   const section = pages.sections[name]
   const given = section.setup.find(({ local }) => local === 'pgSz')
-  const paper = turnedPaper(given, paperWhenOpened(pages), layout)
+  const paper = turnedPaper(given, pageWhenOpened(pages), layout)
   return paper ? { ...section, setup: section.setup.map(one => (one === given ? paper : one)) } : null
 }
 

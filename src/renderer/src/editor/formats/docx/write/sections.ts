@@ -30,13 +30,18 @@ export function sectionXml(
   bands: string,
   carried?: CarriedSetup,
 ): string {
-  const elements = { ...ownElements(section, layout), ...carried?.elements }
+  const elements = { ...ownElements(section, layout, carried?.unmoved), ...carried?.elements }
   if (carried?.hasFirst !== undefined) elements.titlePg = carried.hasFirst ? '<w:titlePg/>' : ''
   const inOrder = ORDER.map(name => elements[name] ?? '').join('')
   return `<w:sectPr>${bands}${noteSettingsXml(layout.notes, section.beginsDocument)}${inOrder}</w:sectPr>`
 }
 
-export function ownElements(section: Section, layout: DocLayout): Record<string, string> {
+/** `header` and `footer` tell how far these stand from the edge, where a file has told it. */
+export function ownElements(
+  section: Section,
+  layout: DocLayout,
+  { header, footer }: CarriedSetup['unmoved'] = {},
+): Record<string, string> {
   const { nodes, columns, kind, beginsDocument = false, goesOn } = section
   const isFirst = kind === undefined || beginsDocument
   const { w, h } = pageDimensions(layout)
@@ -50,8 +55,8 @@ export function ownElements(section: Section, layout: DocLayout): Record<string,
     pgSz: `<w:pgSz w:w="${twips(w)}" w:h="${twips(h)}" w:orient="${layout.orientation}"/>`,
     pgMar: [
       `<w:pgMar w:top="${twips(marginTop)}" w:right="${twips(marginRight)}" w:bottom="${twips(marginBottom)}"`,
-      ` w:left="${twips(marginLeft)}" w:header="${edgeDistance(layout.headerDistance, marginTop)}"`,
-      ` w:footer="${edgeDistance(layout.footerDistance, marginBottom)}" w:gutter="${twips(gutter)}"/>`,
+      ` w:left="${twips(marginLeft)}" w:header="${header ?? edgeDistance(layout.headerDistance, marginTop)}"`,
+      ` w:footer="${footer ?? edgeDistance(layout.footerDistance, marginBottom)}" w:gutter="${twips(gutter)}"/>`,
     ].join(''),
     pgBorders: pageBorder ? pageBordersXml(pageBorder) : '',
     lnNumType: lineNumbersXml(layout, isFirst, beginsDocument),
