@@ -86,7 +86,7 @@ export function AlignmentGroup() {
             active={!!style.wrap}
             onClick={() => toggleWrap(ctl)}
           />
-          <MenuButton icon="text-angle" label="الاتجاه" rows={angleRows} />
+          <MenuButton icon="text-angle" label="الاتجاه" isOnCells rows={angleRows} />
         </div>
         <div className="rb-row">
           {HORIZONTAL.map(({ ha, icon, label }) => (

@@ -62,8 +62,8 @@ export function EditingGroup() {
         >
           {close => <CommandMenu rows={autoSumRows(cmd)} close={close} />}
         </Split>
-        <MenuButton icon="fill-down" label="تعبئة" showLabel rows={() => fillRows(cmd)} />
-        <MenuButton icon="erase" label="مسح" showLabel rows={() => clearRows(cmd)} />
+        <MenuButton icon="fill-down" label="تعبئة" showLabel isOnCells rows={() => fillRows(cmd)} />
+        <MenuButton icon="erase" label="مسح" showLabel isOnCells rows={() => clearRows(cmd)} />
       </div>
       <MenuButton icon="filter" label="فرز وتصفية" large rows={() => sortRows(cmd)} />
       <MenuButton icon="find" label="بحث وتحديد" large rows={() => findRows(cmd)} />

@@ -101,7 +101,7 @@ export function FontGroup() {
               onClick={() => cmd.setStyle({ [key]: !style[key] })}
             />
           ))}
-          <MenuButton icon="borders" label="الحدود" rows={borderRows} />
+          <MenuButton icon="borders" label="الحدود" isOnCells rows={borderRows} />
           {COLOR_MENUS.map(({ key, icon, label, none, colors, bar }) => (
             <Popover key={key} icon={<Icon name={icon} />} label={label} indicator={style[key] ?? bar}>
               {close => (
