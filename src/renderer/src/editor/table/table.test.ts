@@ -97,14 +97,16 @@ test('a table that gains a column grows to the end of its lines, and then its co
 })
 
 test.each([
-  ['an empty line', '<p>Results</p><p></p>', 'paragraph table paragraph heading'],
-  ['the end of a line', '<p>Results</p>', 'paragraph table paragraph heading'],
-])('below a table pasted into %s the caret has a line of its own', (_name, above, blocks) => {
+  ['an empty line', '<p>Results</p><p></p>', ''],
+  ['the end of a line', '<p>Results</p>', ''],
+  ['an empty line, with all its cells marked,', '<p>Results</p><p></p>', ' data-pm-slice="1 1 []"'],
+])('below a table pasted into %s the caret has a line of its own', (_name, above, marked) => {
   const editor = openEditor(`${above}<h1>Palm station</h1>`, tableExtensions)
   const { doc } = editor.state
   editor.commands.setTextSelection(doc.content.size - doc.lastChild!.nodeSize - 1)
-  editor.view.pasteHTML('<table><tr><td>12</td><td>34</td></tr></table>')
-  expect(editor.state.doc.content.content.map(({ type }) => type.name).join(' ')).toBe(blocks)
+  editor.view.pasteHTML(`<table${marked}><tr><td>12</td><td>34</td></tr></table>`)
+  const blocks = editor.state.doc.children.map(({ type }) => type.name)
+  expect(blocks).toEqual(['paragraph', 'table', 'paragraph', 'heading'])
   const { $from } = editor.state.selection
   expect([$from.index(0), $from.parent.textContent]).toEqual([2, ''])
 })
