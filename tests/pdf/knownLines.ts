@@ -45,6 +45,10 @@ const [ARABIC_FROM_LEFT, LATIN_FROM_RIGHT] = [
   ['نستخدم Excel هنا.', 'السلام عليكم ورحمة الله وبركاته.', 'الاسم: سارة خالد', 'المبلغ 1,250 دينار'],
   ['Al Noor Trading Company', 'Excel 2019', 'Pay within 30 days'],
 ]
+const MARKED_UP = [
+  'Total: <b>25</b> دينار',
+  '<span style="letter-spacing: -0.053em">Report (2024), Formula F1 from $29</span>',
+]
 const ROWS = [
   ['الصنف', 'العدد', 'السعر (د.أ)'],
   ['شاشة LG 24', '2', '89.90'],
@@ -61,15 +65,14 @@ interface Sheet {
   lines: readonly string[]
 }
 
-const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
-const paragraph = (dir: 'ltr' | 'rtl', text: string, style = '') =>
-  `<p dir="${dir}" style="text-align: ${dir === 'rtl' ? 'right' : 'left'}; ${style}">${escaped(text)}</p>`
+const paragraph = (dir: 'ltr' | 'rtl', html: string, style = '') =>
+  `<p dir="${dir}" style="text-align: ${dir === 'rtl' ? 'right' : 'left'}; ${style}">${html}</p>`
 
 const SHEETS: readonly Sheet[] = [
   { lines: ARABIC, html: ARABIC.map(line => paragraph('rtl', line)).join('') },
   {
-    lines: [...LATIN, ...ARABIC_FROM_LEFT],
-    html: [...LATIN, ...ARABIC_FROM_LEFT].map(line => paragraph('ltr', line)).join(''),
+    lines: [...LATIN, ...MARKED_UP.map(html => html.replace(/<[^>]*>/g, '')), ...ARABIC_FROM_LEFT],
+    html: [...LATIN, ...MARKED_UP, ...ARABIC_FROM_LEFT].map(line => paragraph('ltr', line)).join(''),
   },
   {
     lines: [...ARABIC.slice(0, 6), ...LATIN_FROM_RIGHT, ...ROWS.flat()],

@@ -9,6 +9,7 @@ export interface Sign {
   text: string
   object: number // the text object that draws it: programs begin a new one where the direction turns, or the font
   font?: unknown
+  color?: unknown
   source: string // `actualText` is what was typed; a font may name a mirrored bracket by its shape
 }
 
@@ -306,13 +307,19 @@ function typed(signs: readonly Sign[], rtl: boolean, naming: Naming, joining: Jo
   return { text: letters.join(''), rtl, order: places, letters }
 }
 
-/** "No. / طلب رقم 15" and "No. / 15 طلب رقم" look alike: a number that goes with the Arabic words is drawn apart. */
+/**
+ * "No. / طلب رقم 15" and "No. / 15 طلب رقم" look alike. Programs draw each direction by itself: if the number goes with the
+ * Arabic words, it is drawn alone, and the blank between with them. Otherwise it is alone for its looks.
+ */
 function withArabicNumbers(signs: readonly Sign[], joining: Joining): string[] {
   const chars = signs.map(standIn)
   if (joining !== isDrawnOn) return chars
-  for (const { 0: number, index } of chars.join('').matchAll(NUMBER_BEFORE_ARABIC)) {
-    if (signs[index - 1]!.object !== signs[index]!.object)
-      chars.fill(ARABIC_DIGIT, index, index + number.length)
+  for (const { 0: digits, index } of chars.join('').matchAll(NUMBER_BEFORE_ARABIC)) {
+    const end = index + digits.length
+    const [before, number, blank, letter] = [index - 1, index, end, end + 1].map(at => signs[at]!)
+    const isAlone = number!.object !== before!.object && number!.object !== blank!.object
+    if (isAlone && number!.color === before!.color && blank!.object === letter!.object)
+      chars.fill(ARABIC_DIGIT, index, end)
   }
   return chars
 }

@@ -391,7 +391,7 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
   return letters
 }
 
-/** Programs draw such strokes also between a blank and "2%". Typed signs do not reach over figures. */
+/** Programs draw such strokes also between a blank and "2%" in an Arabic line, which has the percent sign on its left. */
 function isFiller(clusters: readonly Cluster[], at: number, isDoubled: boolean): boolean {
   const sign = clusters[at]!
   if (!/^[!-/:-~\u00a1-\u00bf]$/.test(sign.text)) return false
@@ -403,7 +403,10 @@ function isFiller(clusters: readonly Cluster[], at: number, isDoubled: boolean):
     !!blank &&
     isBlank(blank) &&
     !!next &&
-    /^[\d%]$/.test(next.text) &&
+    next.text === '%' &&
+    [clusters[from - 2], clusters[to + 2]].some(
+      digit => /^\d$/.test(digit?.text ?? '') && digit!.x > next.x,
+    ) &&
     next.x > last.x &&
     (isDoubled || endOf(last) - next.x > OVER_FIGURE * last.size) &&
     Math.abs(next.baseline - last.baseline) < last.size / 2

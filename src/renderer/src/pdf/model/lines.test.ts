@@ -95,6 +95,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a hamza drawn apart', ['و', ['\u0654', 0, 1], ['ا', 4, -1]], ['أو']],
   ['a number beside its unit, among Arabic in one text object', [...'ب GB 16 و'], ['و 16 GB ب']],
   ['strokes under a percentage', ['ب', ' ', ['$', 4], ['%', 6, -0.6], '2', ' ', 'و'], ['و 2% ب']],
+  ['a bracket that reaches over a figure', [...'in', ' ', ['(', 4], ['2', 4, -0.6], '4', ')'], ['in (24)']],
   ['stray dots', ['ا', ['\u0125', 0], 'ب'], [null]],
   ['strokes of a justified line', ['ة', ['ـ', 4], ['ـ', 4, -3], 'ي', 'و'], ['وية']],
   ['strokes by the name of a sign', ['ة', ['$', 4], ['$', 4, -3], 'ي', ['$', 4], 'و'], ['وية']],
@@ -237,6 +238,7 @@ test('a number that goes with Arabic words is drawn apart from the Latin ones be
   }
   expect(readFromLeft('No. / |15| مقر')).toBe('No. / رقم 15')
   expect(readFromLeft('Total: 25| رانيد')).toBe('Total: 25 دينار')
+  expect(readFromLeft('Total: |25| |رانيد')).toBe('Total: 25 دينار') // in bold or another colour
 })
 
 test('a word whose letters climb from its last one stands in the line of the others', () => {
