@@ -327,7 +327,7 @@ export function everythingIn(language: Language): DeckData {
         transition: { kind: 'fade', dur: 0.75, sound: SOUND, click: false, after: 5 },
         section: '',
       }),
-      slideOf('hidden', [el('t', { name: 't', text: textOf([word]) })], {
+      slideOf('hidden', [el('light', { name: 'light', color: '#ffffff', text: textOf([word]) })], {
         ...{ hidden: true, hideMaster: true, bg: '#14161c' },
         narration: { src: SOUND, dur: 1 },
       }),

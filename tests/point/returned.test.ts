@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { seriesColors } from '../../src/renderer/src/drawing'
 import { isRound } from '../../src/renderer/src/drawing/charts'
 import { firstFamily } from '../../src/renderer/src/fonts/families'
+import { restyle } from '../../src/renderer/src/point/designs'
 import { unpackPptx } from '../../src/renderer/src/point/files/pptx/read'
 import { packPptx } from '../../src/renderer/src/point/files/pptx/write'
 import { chartOf } from '../../src/renderer/src/point/files/pptx/write/chartData'
@@ -16,6 +17,7 @@ import {
   DARK_TEXT,
   type Deck,
   type DeckData,
+  type DeckLook,
   type DeckTheme,
   type Direction,
   inkOn,
@@ -158,7 +160,7 @@ class Seen {
       elements: els.length,
       narration: narration?.dur,
       backdrop: !!backdrop,
-      bg: bg ?? this.theme.bg,
+      bg: backdrop ? undefined : (bg ?? this.theme.bg),
     })
     if (transition) {
       const [usual] = infoOf(transition.kind).opts ?? []
@@ -407,19 +409,25 @@ test('what comes back is as it was', () => {
   expect(LOST.filter(([what]) => !differences.some(line => what.test(line)))).toEqual([])
 })
 
-const recolored = (deck: Deck) => changeTheme(deck, () => deck.setLook({ colors: 'blueGreen' }))
+const inLook = (look: DeckLook) => (deck: Deck) =>
+  restyle(deck, () => changeTheme(deck, () => deck.setLook(look)))
 
-test.each(LANGUAGES)('it takes other colours as before, and keeps them in its file: %s', async language => {
-  const deck = deckWith(made[language].slides, made[language])
-  recolored(deck)
-  const saved = await changed(files[nameOf(language)], recolored)
-  const [before, after, again] = [deck.toData(), saved.data, await opened(saved.bytes)].map(data =>
-    factsOf(data, made[language]),
-  )
+test.each(LANGUAGES)('it takes other colours as before: %s', language => {
+  const decks = [made, returned].map(all => deckWith(all[language].slides, all[language]))
+  decks.forEach(inLook({ colors: 'blueGreen' }))
+  const [before, after] = decks.map(deck => factsOf(deck.toData(), made[language]))
   // Each series has a colour of its own there, and only those of the theme are others now.
   const ofSeries = / colors: /
   expect(unexplained(differencesOf(before, after)).filter(line => !ofSeries.test(line))).toEqual([])
-  expect(differencesOf(after, again)).toEqual([])
+})
+
+/** The second has dark words on its accents, and light ones beside them. */
+const LOOKS = [{ colors: 'blueGreen' }, { colors: 'yellow', bgStyle: 2 }]
+
+test.each(LOOKS)('its file has the other colours that are seen: %j', async look => {
+  const saved = await changed(files[nameOf('en')], inLook(look))
+  const [seen, kept] = [saved.data, await opened(saved.bytes)].map(data => factsOf(data, made.en))
+  expect(differencesOf(seen, kept)).toEqual([])
 })
 
 test('one more series of a chart has a colour that no other has, also in its file', async () => {

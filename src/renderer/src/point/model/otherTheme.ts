@@ -49,7 +49,9 @@ export function themedBy(
     const color = look?.color && (isInk ? roleInk : is[was.indexOf(look.color)])
     return color && color !== look.color ? bulletText({ ...look, color }) : undefined
   }
-  const inked = inkedText(el, color => (color === before[role] ? roleInk : inkOf(color)))
+  const inked =
+    inkedText(el, color => (color === before[role] ? roleInk : inkOf(color))) ??
+    onAccent(el, before.accent, now.accent)
   const text = el.text && withBullets(inked ?? el.text, follow)
   const levels = el.levels?.map(level => {
     const [bullet, color] = [follow(level.bullet), inkOf(level.color)]
@@ -120,6 +122,19 @@ function inkedText(el: NewElement, inkOf: (color?: string) => string | undefined
     marks.map(mark => {
       const color = mark.type === 'textStyle' && inkOf(mark.attrs?.color)
       return color ? { ...mark, attrs: { ...mark.attrs, color } } : mark
+    }),
+  )
+}
+
+/** In a file, letters on a shape may say the colour that they have from it: dark or light. */
+function onAccent({ kind, fill, text }: NewElement, before: string, now: string): RichText | undefined {
+  const ink = inkOn(before)
+  if (!text || kind !== 'shape' || (fill ?? before) !== before || inkOn(now) === ink) return undefined
+  return mapMarks(text, marks =>
+    marks.flatMap(mark => {
+      const { color, ...attrs } = mark.attrs ?? {}
+      if (mark.type !== 'textStyle' || color !== ink) return [mark]
+      return Object.keys(attrs).length ? [{ ...mark, attrs }] : []
     }),
   )
 }

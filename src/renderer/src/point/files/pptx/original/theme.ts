@@ -139,7 +139,9 @@ function following(
     const ofArea = isGround && was === before.title ? 'title' : 'accent'
     const isBullet = fill.local === 'buClr'
     const isCell = holder?.local === 'tcPr' && fill.local === 'solidFill'
-    const role = isLetters || isBullet ? words.role : isArea || isGround ? ofArea : undefined
+    const isBorder = /^ln[LRTB]$/.test(holder?.local ?? '')
+    const ofWords = isBorder ? 'text' : words.role
+    const role = isLetters || isBullet || isBorder ? ofWords : isArea || isGround ? ofArea : undefined
     const ofCell = isCell ? cellFillAfter(was, before, now) : undefined
     const isFollowing = isArea || isGround || isBullet
     const after = isFollowing
@@ -162,21 +164,22 @@ function following(
       if (plain) replace(node, tag('a:srgbClr', { val: hex(plain) }, source.slice(from, to)))
     }
   }
+  const wordsOn = (fill: XmlElement): Words => {
+    const ink = inkOn(now.accent)
+    return colorIn(fill, look) === before.accent && ink !== inkOn(before.accent) ? { ink } : {}
+  }
   /** Words on an area are dark or light by its colour, and have none of the theme's own. */
   const wordsIn = (shape: XmlElement): Words => {
     const role = TITLES.includes(phOf(shape)?.type ?? '') ? 'title' : 'text'
     const own = children(child(shape, 'spPr')).find(({ local }) => /Fill$/.test(local))
     const fill = own ?? child(shape, 'style', 'fillRef')
     if (phOf(shape) || !fill || fill.local === 'noFill' || attr(fill, 'idx') === '0') return { role }
-    const follows = (isPlainFill(fill) || fill.local === 'solidFill') && colorIn(fill, look) === before.accent
-    const ink = inkOn(now.accent)
-    return follows && ink !== inkOn(before.accent) ? { ink } : {}
+    return isPlainFill(fill) || fill.local === 'solidFill' ? wordsOn(fill) : {}
   }
   /** The words of cells with a colour have none of the theme's either. */
   const isColored = (node: XmlElement) =>
-    node.local === 'tbl'
-      ? filled.has(textIn(child(node, 'tblPr', 'tableStyleId') ?? { ...node, children: [] }))
-      : node.local === 'tc' && !!child(node, 'tcPr', 'solidFill')
+    node.local === 'tbl' &&
+    filled.has(textIn(child(node, 'tblPr', 'tableStyleId') ?? { ...node, children: [] }))
   const font = (node: XmlElement, isTitle: boolean) => {
     const [own, kind] = isTitle ? (['titleFont', 'mj'] as const) : (['font', 'mn'] as const)
     const isOwn =
@@ -188,7 +191,8 @@ function following(
     if (COLORS.includes(local)) color(node, above, words)
     else if (local in SCRIPTS && LETTERS.includes(above[0]?.local ?? '')) font(node, words.role === 'title')
     const own: Words = local === 'titleStyle' ? { role: 'title' } : local === 'sp' ? wordsIn(node) : words
-    const inside = isColored(node) ? {} : own
+    const ofCell = local === 'tc' ? child(node, 'tcPr', 'solidFill') : undefined
+    const inside = ofCell ? wordsOn(ofCell) : isColored(node) ? {} : own
     for (const each of elementsIn(node)) visit(each, [node, above[0]], inside)
   }
   visit(root, [], { role: 'text' })
