@@ -462,7 +462,8 @@ export function noteRestored(
   const decided = asRanges(rootsOf(told, lineage))
   const isDecided = (range: IdRange) => touch(asRanges(rootsOf([range], lineage)), decided)
   const isInDecided = ([client, clock]: IdRange): boolean => {
-    const item = Y.getItem(ydoc.store, Y.createID(client, clock))
+    const item =
+      clock < Y.getState(ydoc.store, client) ? Y.getItem(ydoc.store, Y.createID(client, clock)) : null
     const holder = item instanceof Y.Item ? holderOf(item) : null
     if (!holder) return false
     const range: IdRange = [holder.id.client, holder.id.clock, 1]

@@ -41,6 +41,14 @@ test('a text box that is as high as its words stays so, and one that holds them 
   for (const [el, change] of unlike) expect(heightOf(el, change)).toEqual(change)
 })
 
+test('smaller letters do not make a text box higher whose words reach into its margins', () => {
+  // Three lines.
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: HTMLElement) {
+    return 3 * Number.parseFloat(this.style.fontSize)
+  })
+  expect(withWordsHeight({ ...BOX, h: 62 }, { size: 14 }, THEMES[0], 'rtl')).toEqual({ size: 14 })
+})
+
 test('text boxes stay as high as words that are replaced all over the deck, and undo takes that back at once', () => {
   // Ten letters to a line of 20 px.
   vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: HTMLElement) {

@@ -30,7 +30,7 @@ export function withWordsHeight(
   const [before, after] = wordsHeights([el, next], theme, dir).map(height => height + WORD_MARGINS)
   const isAsHigh = Math.abs(before - el.h) <= 1
   const isHeld = before - WORD_MARGINS <= el.h
-  const isChanged = after !== before && (isAsHigh || (isHeld && after > el.h))
+  const isChanged = after !== before && (isAsHigh || (isHeld && after > Math.max(el.h, before)))
   return isChanged ? { ...patch, h: after } : patch
 }
 

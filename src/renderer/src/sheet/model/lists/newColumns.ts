@@ -57,7 +57,12 @@ interface NewColumns {
 }
 
 /** Those that go on from the columns before them. Just inserted ones may still be empty, as the last days of a month. */
-function newColumnsAt(sheet: Sheet, r: number, { left, right }: CellRange): NewColumns | null {
+function newColumnsAt(
+  sheet: Sheet,
+  r: number,
+  { left, right }: CellRange,
+  walked: Walked,
+): NewColumns | null {
   const isInserted = (c: number) => c - left < MOST_HEADINGS && isJustInserted(sheet, r, c, 'cols')
   const isBegun = isInserted(left)
   let next = right + 1
@@ -66,13 +71,15 @@ function newColumnsAt(sheet: Sheet, r: number, { left, right }: CellRange): NewC
   if (!isBegun) {
     const last = sheet.cell(r, right)
     const isAmount = typeof last?.v === 'number' || !!last?.f
-    return isAmount && continuesHeadings(sheet, r, left) ? { left, right, next, isInserted: false } : null
+    return isAmount && continuesHeadings(sheet, r, left, walked)
+      ? { left, right, next, isInserted: false }
+      : null
   }
   // Those that are filled were counted when they were.
   let first = left
   while (first > 1 && !isFilled(sheet.cell(r, first - 1)) && isInserted(first - 1)) first--
   let end = first
-  while (end < next && continuesHeadings(sheet, r, end, [first - 1, first - 2])) end++
+  while (end < next && continuesHeadings(sheet, r, end, walked, [first - 1, first - 2])) end++
   return end > right ? { left: first, right: end - 1, next, isInserted: true } : null
 }
 
@@ -83,9 +90,10 @@ function newColumnsAt(sheet: Sheet, r: number, { left, right }: CellRange): NewC
  */
 export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
   if (!written.left || written.right >= MAX_COLS - 1) return
+  const walked: Walked = new Map()
   for (let r = written.top; r <= written.bottom; r++) {
     if (wasFilled(r, written) || !isFilled(sheet.cell(r, written.right))) continue
-    const columns = newColumnsAt(sheet, r, written)
+    const columns = newColumnsAt(sheet, r, written, walked)
     if (!columns) continue
     const { left, right, next, isInserted } = columns
     const summed: number[] = []
@@ -114,6 +122,7 @@ export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasF
       }
     }
     if (!summed.length) continue
+    walked.clear()
     const rows = { top: Math.min(...summed), bottom: Math.max(...summed) }
     if (isInserted || left === right) for (let c = left; c <= right; c++) continueTotals(sheet, rows, c)
     widenRules(book, sheet, summed, left - 1, right)
@@ -168,6 +177,20 @@ function widenCharts(book: Workbook, sheet: Sheet, summed: CellRange, to: number
   )
 }
 
+/** For some columns, the row from which they were last followed up, and where that ended: in a long list each row would go all the way. */
+type Walked = Map<string, readonly [from: number, top: number]>
+
+/** How far up from a row one of the columns `along` is filled. Rows are asked about from the top down. */
+function topAlong(sheet: Sheet, r: number, along: readonly number[], walked: Walked): number {
+  const columns = along.join()
+  const [from, known] = walked.get(columns) ?? [0, 0]
+  let top = r
+  while (top > from && along.some(at => isFilled(sheet.cell(top - 1, at)))) top--
+  if (top === from) top = known
+  walked.set(columns, [r, top])
+  return top
+}
+
 /** Columns whose headings a new one may go on from, and so many days of a month. */
 const MOST_HEADINGS = 31
 
@@ -175,7 +198,7 @@ const MOST_HEADINGS = 31
  * Whether the heading over a cell goes on from one of those before it, as April does from March, and Test 3 from Test 2 with
  * an exam between. A discount or a note does not. One of the columns `along` is filled up to the headings.
  */
-function continuesHeadings(sheet: Sheet, r: number, c: number, along = [c]): boolean {
+function continuesHeadings(sheet: Sheet, r: number, c: number, walked: Walked, along = [c]): boolean {
   const goesOn = (row: number) => {
     const { f, v: own } = sheet.cell(row, c) ?? {}
     const before = sheet.cell(row, c - 1)?.f
@@ -188,8 +211,7 @@ function continuesHeadings(sheet: Sheet, r: number, c: number, along = [c]): boo
       if (seriesOf([sheet.cell(row, at)])?.(1) === own) return true
     return false
   }
-  let top = r
-  while (top > 0 && along.some(at => isFilled(sheet.cell(top - 1, at)))) top--
+  const top = topAlong(sheet, r, along, walked)
   // Weights may stand above the headings.
   return (
     top < r &&
