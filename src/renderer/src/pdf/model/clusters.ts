@@ -32,9 +32,10 @@ const BARE_ALEF = /^\u0644?\u0627$/ // also on its lam
 const MOST_CLIMB = 0.8 // of joined letters
 const SAME_STEP = 0.02
 const INK_GAP = 0.12
+const MARK_LEAD = 0.25 // of a letter whose mark begins before it
 const BESIDE_INK = 0.1
 const OVER_FIGURE = 0.05
-const ON_LAM = 0.13 // of the width of a lam-alef, from its left
+const ON_LAM = 0.2 // of the width of a lam-alef, from its left
 const ON_ALEF = 0.05 // of the font size, beside it
 const MOST_LOST = 0.1 // marks for each letter: a vowel mark here and there tells nothing of the letters
 const JOINED_LETTER = /[\u0620-\u064a\u066e-\u06d3]/
@@ -118,7 +119,7 @@ function restoreWidths(drawn: readonly Glyph[]): void {
     if (!isOpen(letter)) continue
     let end = letter.x
     for (const glyph of ink) {
-      if (glyph.x > end + INK_GAP * letter.size) break
+      if (glyph.x > end + (end > letter.x ? INK_GAP : MARK_LEAD) * letter.size) break
       if (isUnder(glyph, letter)) end = Math.max(end, endOf(glyph))
     }
     const [last, next] = [letters[i - 1], letters[i + 1]]
