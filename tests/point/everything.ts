@@ -279,7 +279,7 @@ export function everythingIn(language: Language): DeckData {
           el(`${box.ph}${i}`, { ...box, name: `${box.ph}-${'abc'[i]}`, text: textOf([i ? line : title]) }),
         )
         .concat(hasMaster ? [] : fields),
-      { layout: id },
+      { layout: id, ...(id === 'title' && { section: title }) },
     ),
   )
   const transitions = TRANSITION_LIST.slice(1).flatMap(({ id, opts }) =>

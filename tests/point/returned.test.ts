@@ -53,7 +53,6 @@ vi.mock('../../src/renderer/src/pictures/forFiles', async load => ({
 const LOST: readonly (readonly [what: RegExp, why: string])[] = [
   // What LibreOffice 7.4 does to files of any program
   [/^show penColor/, 'it has no such setting'],
-  [/^\w+ section: /, 'it has no sections'],
   [/^(section|pictureCaption) layout: /, 'it has no such layouts'],
   [/ name: .* → undefined$/, 'it gives the boxes of layouts, and recordings, names of its own'],
   [/ line \d+: .*"link":.* → .*"link":.*"underline"/, 'it underlines links'],

@@ -106,13 +106,14 @@ export function labelledProperties(part: string, value: SensitivityValue | undef
   return withProperty(labelled, PROP_MARK, row && String(!!value?.mark))
 }
 
-/** Writes the label, when there is one, into a package that has no custom properties yet. */
+/** Writes the label, when there is one, and other `properties` into a package that has no such part yet. */
 export function addSensitivity(
   writer: Pick<PackageWriter, 'addXml' | 'relate'>,
   value: SensitivityValue | undefined,
+  properties = NO_PROPERTIES,
 ): void {
-  if (!sensitivityOf(value?.label)) return
-  writer.addXml(CUSTOM_PART, labelledProperties(NO_PROPERTIES, value), CUSTOM_TYPE)
+  if (!sensitivityOf(value?.label) && properties === NO_PROPERTIES) return
+  writer.addXml(CUSTOM_PART, labelledProperties(properties, value), CUSTOM_TYPE)
   writer.relate('', CUSTOM_REL, CUSTOM_PART)
 }
 

@@ -14,6 +14,7 @@ import {
 import { CUSTOM_PART } from '../../../../office/customProperties'
 import { resolveTheme, type SlideData, stageWidth } from '../../../model'
 import { cleanCarriedDeck } from '../carried'
+import { hasKeptSections, withSections } from '../keptSections'
 import { hasOwnObjects, withOwnObjects, withoutOwnObjects } from '../ownMaster'
 import { CarriedParts } from '../write/carriedParts'
 import type { FileContext, ItemLook, PptxFile, PptxInput } from '../write/context'
@@ -159,8 +160,10 @@ export class PackagePatch {
     }
     const starts = (list: readonly SlideData[]) => list.map(({ id, section }) => [id, section])
     const before = this.read.order.map(id => ({ ...this.read.slides[id].slide, id }))
-    if (!isSameRecord(starts(slides), starts(before))) {
-      const source = textOf(this.parts.get(MAIN)) ?? this.archive.text(MAIN)!
+    const source = textOf(this.parts.get(MAIN)) ?? this.archive.text(MAIN)!
+    // They may have come in the file's properties alone.
+    const lacksSections = slides.some(each => each.section !== undefined) && !source.includes('sectionLst')
+    if (lacksSections || !isSameRecord(starts(slides), starts(before))) {
       const relate = (name: string) => this.writer.relate(MAIN, 'slide', `/${name}`)
       const main = { source, related: readRelationships(this.archive, MAIN), relate, isGone: this.isGone }
       this.parts.set(MAIN, listsOfSlides(main, this.file.slideParts!, slides, this.file.defaultSection))
@@ -168,6 +171,7 @@ export class PackagePatch {
     if (this.hasOtherMaster) this.master()
     if (this.hasOtherShows) this.shows()
     if (this.hasOtherLabel) this.label()
+    this.sections()
     this.putBack(this.hasSameDesign && slides[0].id === this.read.order[0] && !changed.has(slides[0].id))
     const names = this.numbered()
     this.writer.rename(names)
@@ -233,6 +237,12 @@ export class PackagePatch {
     const properties = this.archive.text(CUSTOM_PART)
     if (properties) this.parts.set(CUSTOM_PART, labelledProperties(properties, sensitivity))
     else addSensitivity(this.writer, sensitivity)
+  }
+
+  private sections(): void {
+    const properties = textOf(this.parts.get(CUSTOM_PART)) ?? this.archive.text(CUSTOM_PART)
+    if (properties && hasKeptSections(properties))
+      this.parts.set(CUSTOM_PART, withSections(properties, this.file.deck.slides))
   }
 
   private readonly isGone = (part: string) => this.gone.has(part)

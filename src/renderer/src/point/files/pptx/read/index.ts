@@ -13,6 +13,7 @@ import {
   type SlideData,
   type SlideElement,
 } from '../../../model'
+import { withKeptSections } from '../keptSections'
 import { OWN_DESIGN, PROGRAM_NAME } from '../names'
 import { type ReadFile, recordOfFile } from '../original/record'
 import { fitOf, ownWidth, type SlideSize, USUAL_SIZE } from '../slideSize'
@@ -220,7 +221,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   await cutPictures(slides, scope, cut)
 
   const properties = source.bytes(PROPERTIES)
-  const deck = cleanDeck({
+  const read = cleanDeck({
     theme,
     dir: flag(presentation.root, 'rtl') ? 'rtl' : isMade ? 'ltr' : undefined,
     ...liftMaster(isMade && scope.theme.band ? slides.map(withoutBand) : slides, design, isMade),
@@ -234,6 +235,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     sensitivity:
       properties && (await readSensitivity({ [PROPERTIES]: properties as Uint8Array<ArrayBuffer> })),
   })!
+  const deck = scope.isLibreOffice && !sections.size ? withKeptSections(read, properties) : read
   const [template] = scope.templates.values()
   scope.carrying.keepMasters(presentation, {
     size,

@@ -2,7 +2,9 @@
 
 import { addSensitivity, cleanSensitivity } from '../../../../lib/sensitivity'
 import { type Archive, PackageWriter, signedAddress } from '../../../../office'
+import { NO_PROPERTIES } from '../../../../office/customProperties'
 import { resolveTheme, stageWidth } from '../../../model'
+import { withSections } from '../keptSections'
 import { withArtwork } from '../original/artwork'
 import { CarriedParts } from './carriedParts'
 import type { FileContext, PptxFile, PptxInput } from './context'
@@ -44,6 +46,6 @@ export function packPptx(input: PptxInput, kept?: Archive, signed = signedAddres
   for (const [index, slide] of deck.slides.entries()) addSlide(file, slide, index + 1)
   file.carried?.putBack(file.writer)
   addProperties(file)
-  addSensitivity(file.writer, cleanSensitivity(deck.sensitivity))
+  addSensitivity(file.writer, cleanSensitivity(deck.sensitivity), withSections(NO_PROPERTIES, deck.slides))
   return { bytes: file.writer.finish(), lost: [...file.lost], ...(gone.length && { gone }) }
 }
