@@ -42,7 +42,13 @@ const LATIN = [
   'Name (الاسم):',
 ]
 const [ARABIC_FROM_LEFT, LATIN_FROM_RIGHT] = [
-  ['نستخدم Excel هنا.', 'السلام عليكم ورحمة الله وبركاته.', 'الاسم: سارة خالد', 'المبلغ 1,250 دينار'],
+  [
+    'نستخدم Excel هنا.',
+    'السلام عليكم ورحمة الله وبركاته.',
+    'الاسم: سارة خالد',
+    'المبلغ 1,250 دينار',
+    'برنامج Excel: متصل',
+  ],
   ['Al Noor Trading Company', 'Excel 2019', 'Pay within 30 days'],
 ]
 const MARKED_UP = [

@@ -167,15 +167,21 @@ export function readLine(
     return (isEnd && readTyped(signs, [true], faultsIn(asDrawn.text))) || asDrawn
   }
   const likely = isLikelyRtl(drawn, isRtlAround)
-  return readTyped(signs, [likely, !likely], Infinity) ?? readAfterLatin(signs)
+  return readTyped(signs, [likely, !likely], Infinity, isRtlAround) ?? readAfterLatin(signs)
 }
 
 /**
  * The likeliest text, with fewer misplaced signs than `most`. One sign alone, such as a blank too much or the bracket of a
- * point's number, does not turn the words of an Arabic line round, unless the line would begin with what ends a sentence.
+ * point's number, does not turn the words of an Arabic line round, unless the line would begin with what ends a sentence, or
+ * the text around runs from the left.
  */
-function readTyped(signs: readonly Sign[], ways: readonly boolean[], most: number): Reading | undefined {
-  const isArabic = isMostlyArabic(signs.map(sign => sign.text).join(''))
+function readTyped(
+  signs: readonly Sign[],
+  ways: readonly boolean[],
+  most: number,
+  isRtlAround = true,
+): Reading | undefined {
+  const isArabic = isRtlAround && isMostlyArabic(signs.map(sign => sign.text).join(''))
   let [best, fewest]: [Reading | undefined, number] = [undefined, most]
   for (const rtl of ways) {
     const likelier = (rtl !== ways[0] && best?.text) || ''
