@@ -443,3 +443,12 @@ test('one more series of a chart has a colour that no other has, also in its fil
   expect(new Set(shown).size).toBe(5)
   expect(kept).toEqual(shown)
 })
+
+test('the colours and fonts of its theme are known when it comes back a second time', async () => {
+  const again = await office.saveAll(files, 'pptx')
+  for (const language of LANGUAGES) {
+    const decks = [returned[language], await opened(again[nameOf(language)])]
+    const [before, after] = decks.map(deck => factsOf(deck, made[language]))
+    expect(differencesOf(before, after).filter(line => line.startsWith('deck '))).toEqual([])
+  }
+})

@@ -71,14 +71,34 @@ export function layoutIdOf({ layout }: Template): LayoutId | undefined {
   return has('title') ? 'titleOnly' : 'blank'
 }
 
+const FORGOTTEN_SIZE = 1800 // no title of ours is that small
+
+/**
+ * Once LibreOffice has saved its own file again, its masters no longer know the looks of words. Those of a presentation of this
+ * program still stand in its colours, and on the slides.
+ */
+const hasForgotten = ({ textStyles, masterHolders }: Template) =>
+  !textStyles &&
+  num(first(masterHolders.find(({ type }) => type === 'title')?.shape, 'rPr'), 'sz') === FORGOTTEN_SIZE
+
+function wordsOn(slide: Node, role: 'title' | 'body'): Node {
+  const letters = all(slide, 'sp').map(shape => ({
+    isTitle: /title/i.test(phOf(shape)?.type ?? '') && phOf(shape)?.type !== 'subTitle',
+    words: first(shape, 'rPr'),
+  }))
+  const worded = letters.filter(({ words }) => words)
+  return (worded.find(({ isTitle }) => isTitle === (role === 'title')) ?? worded[0])?.words
+}
+
 /** Of the words of a title or a body, as the master has them. Where it has no styles, as LibreOffice's, its boxes show them. */
 function usualWords(
   { textStyles, masterHolders, look, fonts }: Template,
   role: 'title' | 'body',
   scheme: string,
+  shown?: Node,
 ) {
   const words = child(textStyles, `${role}Style`, 'lvl1pPr', 'defRPr')
-  const sample = first(masterHolders.find(({ type }) => type === role)?.shape, 'rPr')
+  const sample = shown ?? first(masterHolders.find(({ type }) => type === role)?.shape, 'rPr')
   const typeface = (script: string) => {
     const own = attr(child(words ?? sample, script), 'typeface')
     const named = child(
@@ -100,19 +120,27 @@ function usualWords(
 }
 
 /** Nothing for a file that names no colours. */
-export function ownThemeOf(template: Template, plain: DeckTheme, deck: DeckScope): OwnTheme | undefined {
+export function ownThemeOf(
+  template: Template,
+  plain: DeckTheme,
+  deck: DeckScope,
+  slide: Node,
+): OwnTheme | undefined {
   const { look, master, theme } = template
   const accents = ACCENTS.flatMap(name => schemeColor(name, look) ?? [])
   if (accents.length < ACCENTS.length) return undefined
+  const isForgotten = wasOurs(deck, template) && hasForgotten(template)
+  const shown = (role: 'title' | 'body') => (isForgotten ? wordsOn(slide, role) : undefined)
   const [title, body] = [
-    usualWords(template, 'title', 'majorFont'),
-    usualWords(template, 'body', 'minorFont'),
+    usualWords(template, 'title', 'majorFont', shown('title')),
+    usualWords(template, 'body', 'minorFont', shown('body')),
   ]
+  const inkOf = (name: string) => (isForgotten ? schemeColor(name, look) : undefined)
   return {
     bg:
       backgroundOf(master.root, { part: master, theme, look }, deck)?.bg ?? schemeColor('bg1', look) ?? WHITE,
-    title: title.color ?? plain.title,
-    text: body.color ?? plain.text,
+    title: inkOf('tx2') ?? title.color ?? plain.title,
+    text: inkOf('tx1') ?? body.color ?? plain.text,
     accents,
     font: body.font ?? plain.font,
     titleFont: title.font ?? plain.titleFont,

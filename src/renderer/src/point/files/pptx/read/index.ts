@@ -67,8 +67,9 @@ function ownChoices({ root }: Part): Choices | undefined {
 
 /** The colours and fonts of the master that the first slide has. */
 function fileTheme(scope: DeckScope, firstSlide?: string): Choices {
-  const template = templateOf(relatedPart(scope.source.part(firstSlide), 'slideLayout'), scope)
-  return { theme: 'plain', look: { own: ownThemeOf(template, scope.theme, scope) } }
+  const slide = scope.source.part(firstSlide)
+  const template = templateOf(relatedPart(slide, 'slideLayout'), scope)
+  return { theme: 'plain', look: { own: ownThemeOf(template, scope.theme, scope, slide.root) } }
 }
 
 function sizeOf(presentation: Node, source: Source): SlideSize {
