@@ -452,3 +452,10 @@ test('the colours and fonts of its theme are known when it comes back a second t
     expect(differencesOf(before, after).filter(line => line.startsWith('deck '))).toEqual([])
   }
 })
+
+test('lines from the left stay so when a changed file goes there again', async () => {
+  const saved = await changed(files[nameOf('en')], deck => deck.setSlide(deck.ids()[0], { notes: 'New' }))
+  const again = await office.saveAll({ [nameOf('en')]: saved.bytes }, 'pptx')
+  const [before, after] = [saved.data, await opened(again[nameOf('en')])].map(deck => factsOf(deck, made.en))
+  expect(differencesOf(before, after).filter(line => line.startsWith('words '))).toEqual([])
+})

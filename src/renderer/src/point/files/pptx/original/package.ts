@@ -26,6 +26,7 @@ import { addNotes, addSlide, contextOf, masterObject, objectXml } from '../write
 import { withArtwork } from './artwork'
 import type { Origin } from './copies'
 import { designed } from './design'
+import { withLeftLines } from './leftToRight'
 import { lostIn } from './losses'
 import { isNoLongerNamed, kindOf, withoutStandIns } from './named'
 import { notesWith } from './notes'
@@ -172,6 +173,7 @@ export class PackagePatch {
     if (this.hasOtherShows) this.shows()
     if (this.hasOtherLabel) this.label()
     this.sections()
+    this.leftLines()
     this.putBack(this.hasSameDesign && slides[0].id === this.read.order[0] && !changed.has(slides[0].id))
     const names = this.numbered()
     this.writer.rename(names)
@@ -243,6 +245,17 @@ export class PackagePatch {
     const properties = textOf(this.parts.get(CUSTOM_PART)) ?? this.archive.text(CUSTOM_PART)
     if (properties && hasKeptSections(properties))
       this.parts.set(CUSTOM_PART, withSections(properties, this.file.deck.slides))
+  }
+
+  private leftLines(): void {
+    if (!this.archive.text('docProps/app.xml')?.includes('<Application>LibreOffice')) return
+    for (const name of this.file.slideParts!) {
+      const source = this.own.has(name)
+        ? undefined
+        : (textOf(this.parts.get(name)) ?? this.archive.text(name))
+      const slide = source && withLeftLines(source)
+      if (slide && slide !== source) this.parts.set(name, slide)
+    }
   }
 
   private readonly isGone = (part: string) => this.gone.has(part)
