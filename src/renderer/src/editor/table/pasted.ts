@@ -174,10 +174,10 @@ function pasteWithLineBelow(view: EditorView, _event: ClipboardEvent, slice: Sli
   return true
 }
 
-/** Copied rows and cells are a table of their own outside others. One whose cells were all marked comes with open ends. */
+/** Copied rows and cells are a table of their own outside others. One whose cells were all marked comes with open ends, words within a cell with deeper ones. */
 function asTable(slice: Slice): Slice {
   const { type } = slice.content.firstChild ?? {}
-  if (type?.spec.tableRole === 'table' && slice.content.childCount === 1)
+  if (type?.spec.tableRole === 'table' && slice.content.childCount === 1 && slice.openStart < 2)
     return new Slice(slice.content, 0, 0)
   if (type?.spec.tableRole !== 'row') return slice
   return new Slice(Fragment.from(type.schema.nodes.table.create(null, slice.content)), 0, 0)

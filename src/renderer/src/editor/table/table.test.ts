@@ -111,6 +111,15 @@ test.each([
   expect([$from.index(0), $from.parent.textContent]).toEqual([2, ''])
 })
 
+test('words that come from within a cell are no table', () => {
+  const editor = openEditor('<p>Results</p>', tableExtensions)
+  editor.commands.setTextSelection(8)
+  const around = JSON.stringify(['table', null, 'tableRow', null, 'tableCell', {}]).replaceAll('"', '&quot;')
+  editor.view.pasteHTML(`<p data-pm-slice="1 1 ${around}">12</p>`)
+  expect(editor.state.doc.children.map(({ type }) => type.name)).toEqual(['paragraph'])
+  expect(editor.state.doc.textContent).toBe('Results12')
+})
+
 test('cells pasted from a sheet have the lines of the table into which they come, and their own if they bring some', () => {
   const lines = (side: string) => JSON.stringify({ [side]: { s: 'double', w: 1, c: '#808080' } })
   const cell = (text: string, side: string) => `<td data-borders='${lines(side)}'>${text}</td>`

@@ -28,3 +28,15 @@ test.each([
 test('a presentation without sections says nothing of them', () => {
   expect(withSections(withSections(NO_PROPERTIES, SENT), slidesOf('a b'))).toBe(NO_PROPERTIES)
 })
+
+test('those of many slides stand in properties of 255 letters at most, and none of them stays behind', () => {
+  const words = Array.from({ length: 60 }, (_, i) => `w${i}`).join(' ')
+  const part = withSections(NO_PROPERTIES, slidesOf(words, { w0: 'مقدمة', w40: '📷 "Photos"' }))
+  expect(part.replaceAll('&quot;', '"')).not.toMatch(/<vt:lpwstr>[^<]{256}/)
+  const { slides } = withKeptSections(
+    { theme: 'plain', slides: slidesOf(words) },
+    new TextEncoder().encode(part),
+  )
+  expect([slides[0].section, slides[40].section]).toEqual(['مقدمة', '📷 "Photos"'])
+  expect(withSections(part, slidesOf(words))).toBe(NO_PROPERTIES)
+})

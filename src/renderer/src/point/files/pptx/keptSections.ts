@@ -5,7 +5,9 @@ import { hashOf } from '../../../lib/yjs/commonItems'
 import { propertyText, withProperty } from '../../../office/customProperties'
 import { type DeckData, plainText, type SlideData, textKind } from '../../model'
 
-const PROPERTY = 'Slidmere Sections'
+/** In pieces: a property holds 255 letters at most. */
+const propertyOf = (piece: number): string => `Slidmere Sections${piece ? ` ${piece + 1}` : ''}`
+const PIECE = /.{1,127}/gsu // of letters that may count twice
 
 /** Its words tell a slide, wherever it stands now. */
 const signOf = ({ els }: SlideData): string =>
@@ -17,10 +19,23 @@ const signed = (slide: SlideData) => [signOf(slide), slide.section].filter(one =
 /** The file's properties with the sections of these slides, or without any. */
 export function withSections(part: string, slides: readonly SlideData[]): string {
   const hasSections = slides.some(({ section }) => section !== undefined)
-  return withProperty(part, PROPERTY, hasSections ? JSON.stringify(slides.map(signed)) : undefined)
+  const pieces: string[] = (hasSections && JSON.stringify(slides.map(signed)).match(PIECE)) || []
+  let whole = part
+  for (let i = 0; i < pieces.length || propertyText(whole, propertyOf(i)) !== undefined; i++)
+    whole = withProperty(whole, propertyOf(i), pieces[i])
+  return whole
 }
 
-export const hasKeptSections = (part: string): boolean => propertyText(part, PROPERTY) !== undefined
+export const hasKeptSections = (part: string): boolean => propertyText(part, propertyOf(0)) !== undefined
+
+function keptText(part: string): string {
+  const pieces: string[] = []
+  for (let next = propertyText(part, propertyOf(0)); next !== undefined; ) {
+    pieces.push(next)
+    next = propertyText(part, propertyOf(pieces.length))
+  }
+  return pieces.join('')
+}
 
 function read(text: string): [sign: string, section?: string][] {
   try {
@@ -52,7 +67,7 @@ function placesOf(was: readonly string[], now: readonly string[]): Map<number, n
 
 /** Each section begins with the first of its slides that is still there. */
 export function withKeptSections(deck: DeckData, properties: Uint8Array | undefined): DeckData {
-  const text = properties && propertyText(new TextDecoder().decode(properties), PROPERTY)
+  const text = properties && keptText(new TextDecoder().decode(properties))
   const was = text ? read(text) : []
   const places = placesOf(
     was.map(([sign]) => sign),
