@@ -336,6 +336,7 @@ const isSeen = (cluster: Cluster) =>
 
 const STROKE = 'ـ'
 const SIGN = /^[ -~\u00a1-\u00bf]$/
+const ASCII = /^[ -~]$/ // the other signs have another code in MacRoman
 const isNamedByCode = ({ text, code }: Glyph) => code !== undefined && text === String.fromCharCode(code)
 
 /**
@@ -350,7 +351,7 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
   const justifying = new Map<PageFont, Set<string>>()
   const copying = new Set<PageFont>() // every letter, to look bold
   for (const [i, { text, font, x, w, glyphs }] of clusters.entries()) {
-    if (SIGN.test(text) && !isNamedByCode(glyphs[0]!)) {
+    if (ASCII.test(text) && !isNamedByCode(glyphs[0]!)) {
       renumbered.add(font)
       if (text === ' ') namingBlanks.add(font)
     }

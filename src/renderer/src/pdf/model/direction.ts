@@ -5,14 +5,14 @@ import { endOf } from './clusters'
 import { drawnText, type Line } from './lines'
 
 const FLUSH = 0.15 // of the font size
-const ENOUGH = 8 // lines
+const ENOUGH = 8 // places where lines end
 
 const leftOf = ({ clusters }: Line) => clusters[0]!.x
 const rightOf = ({ clusters }: Line) => endOf(clusters.at(-1)!)
 
 /**
  * By the lines that begin where this one would; where there are none, or some on both sides, by the edge that others share
- * with it, and else by the whole page.
+ * with it, if they end apart, and else by the whole page.
  */
 export function directionAround(lines: readonly Line[]): (line: Line) => boolean {
   const leanings = lines.map(line => leaning(drawnText(line)))
@@ -28,9 +28,12 @@ export function directionAround(lines: readonly Line[]): (line: Line) => boolean
     const left = leaningAt(leftOf) < 0
     const right = leaningAt(rightOf) > 0
     if (left !== right) return right
-    const sharing = (edge: (line: Line) => number) =>
-      lines.filter(other => other !== line && Math.abs(edge(other) - edge(line)) < reach).length
-    const [atLeft, atRight] = [sharing(leftOf), sharing(rightOf)]
+    // justified lines share their far edge too, and so end at one place
+    const endsAt = (edge: (line: Line) => number, end: (line: Line) => number) => {
+      const sharing = lines.filter(other => other !== line && Math.abs(edge(other) - edge(line)) < reach)
+      return new Set(sharing.map(other => Math.round(end(other)))).size
+    }
+    const [atLeft, atRight] = [endsAt(leftOf, rightOf), endsAt(rightOf, leftOf)]
     if (Math.max(atLeft, atRight) >= ENOUGH && !Math.min(atLeft, atRight)) return atRight > 0
     return isRtlPage
   }

@@ -205,6 +205,8 @@ test('strokes that a font of renumbered glyphs does not name are no letters', ()
   expect(read(stretched)).toEqual(['ا مل'])
   const bracket = draw([...'،)م(']).map((glyph, i) => ({ ...glyph, code: [40, 41, 9, 48][i] }))
   expect(read(bracket)).toEqual(['(م)،'])
+  const macRoman = draw([...'§ م.ل']).map((glyph, i) => ({ ...glyph, code: [164, 32, 7, 46, 9][i] }))
+  expect(read(macRoman)).toEqual(['ل.م §'])
 })
 
 test('letters that differ by their dots alone cannot be told where the file has lost the text of the dots', () => {
@@ -350,6 +352,18 @@ test('a line with Arabic at one end runs as the lines that it is flush with', ()
   ]
   const lines = groupLines(clustersOf(glyphs.flat(), []))
   expect(lines.slice(2).map(directionAround(lines))).toEqual([false, true, true])
+})
+
+test('the far edge of justified lines does not tell where they begin', () => {
+  const lineAt = (text: string, x: number, row: number) =>
+    draw([...text]).map(glyph => ({ ...glyph, x: glyph.x + x, baseline: 100 + 20 * row, object: row }))
+  const runsFromRight = (indented: string, x: number, full: string) => {
+    const rows = Array.from({ length: 9 }, (_none, row) => lineAt(full, 0, row + 1))
+    const lines = groupLines(clustersOf([...lineAt(indented, x, 0), ...rows.flat()], []))
+    return directionAround(lines)(lines[0]!)
+  }
+  expect(runsFromRight('PDF بببب', 0, 'ب'.repeat(12))).toBe(true)
+  expect(runsFromRight('Nets ببب', 16, 'a'.repeat(12))).toBe(false)
 })
 
 test('a page of Arabic lines that all begin at the left runs from there', () => {
