@@ -2,7 +2,7 @@
 // Two and more write in the same lines, over a slow line. What each one types stays together and in order.
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import { prosemirrorJSONToYDoc, ySyncPluginKey } from '@tiptap/y-tiptap'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { RESTORED } from '../../../../common/sync'
 import { orphansOf } from '../../lib/orphans'
@@ -34,6 +34,13 @@ function openAll(names: string, seed: number, content: NodeJson[]): Client[] {
 }
 
 const textOf = ({ editor }: Client) => editor.getText({ blockSeparator: '|' })
+
+/** What the cards hold that tell of lost words. Without a window that shows them there are none. */
+function cardsOf(ydoc: Y.Doc) {
+  const orphans = orphansOf(ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  return orphans
+}
 
 type Act = (other: Client, random: () => number) => void
 const at =
@@ -308,8 +315,7 @@ test.each([60, 110])(
   count => {
     const pages = Array.from({ length: count }, (_, i) => p(`${i} ${'word '.repeat(200)}`))
     const [typist, other] = openAll('AB', 1, pages)
-    const orphans = orphansOf(typist.ydoc)
-    const stop = orphans.subscribe(() => undefined)
+    const orphans = cardsOf(typist.ydoc)
     const line = new Line([typist, other], () => 3)
     line.disconnect(typist)
     select(typist.editor, behind(typist, '55 word'))
@@ -322,7 +328,6 @@ test.each([60, 110])(
     orphans.get()[0].putBack!(orphans.get()[0].text!)
     line.settle()
     for (const client of [typist, other]) expect(textOf(client)).toContain('55 word IN THE MIDDLE word')
-    stop()
     for (const { close } of [typist, other]) close()
   },
 )
@@ -354,8 +359,7 @@ test('a deleted line is offered as its writer reads it, and comes back with its 
     cleanSources([{ tag: 'Smi19', authors: [{ last: 'Smith', first: 'A' }], year: '2019' }])[0],
   )
   setReferenceContext(editor, { ydoc, layout: () => ({}) })
-  const orphans = orphansOf(ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(ydoc)
   editor.view.hasFocus = () => true
   select(editor, behind(typist, 'MAZRA.'))
   type(editor, ' Long ago')
@@ -376,14 +380,12 @@ test('a deleted line is offered as its writer reads it, and comes back with its 
   }
   const { $head } = editor.state.selection
   expect($head.parent.textBetween(0, $head.parentOffset)).toMatch(/ago!$/)
-  stop()
   for (const { close } of [typist, other]) close()
 })
 
 test('whoever deletes a selected line takes what its writer types on, and he is offered all of it', () => {
   const [typist, other] = openAll('AB', 1, START)
-  const orphans = orphansOf(typist.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(typist.ydoc)
   const line = new Line([typist, other], () => 2)
   const end = behind(other, 'MAZRA.')
   select(other.editor, end, other.editor.state.doc.resolve(end).start())
@@ -397,7 +399,6 @@ test('whoever deletes a selected line takes what its writer types on, and he is 
   line.settle()
   for (const client of [typist, other]) expect(textOf(client)).toBe('FIRST LINE||LAST LINE')
   expect(orphans.get().map(({ text }) => text)).toEqual(['STORY OF MAZRA. It was long ago.'])
-  stop()
   for (const { close } of [typist, other]) close()
 })
 
@@ -405,8 +406,7 @@ test('whoever types over a line takes none of what its writer types on apart', (
   // How many of her letters he has seen by then.
   for (const seen of [0, 5]) {
     const [typist, other] = openAll('AB', 1, START)
-    const orphans = orphansOf(typist.ydoc)
-    const stop = orphans.subscribe(() => undefined)
+    const orphans = cardsOf(typist.ydoc)
     const line = new Line([typist, other], () => 2)
     select(typist.editor, behind(typist, 'MAZRA.'))
     type(typist.editor, ' It was long ago'.slice(0, seen))
@@ -423,7 +423,6 @@ test('whoever types over a line takes none of what its writer types on apart', (
     expect(textOf(typist)).toBe(textOf(other))
     const offered = orphans.get().map(({ text }) => text)
     expect(offered).toEqual(seen ? ['STORY OF MAZRA. It was long ago'] : [])
-    stop()
     for (const { close } of [typist, other]) close()
   }
 })
@@ -615,8 +614,7 @@ test.each(['FAIR', '9 May', '7', 'none'])(
         p('TREE\t26 June\u00a0\tnone'),
         p('END'),
       ])
-      const orphans = orphansOf(typist.ydoc)
-      const stop = orphans.subscribe(() => undefined)
+      const orphans = cardsOf(typist.ydoc)
       const line = new Line([typist, other], () => delay)
       const write = (words: string) => {
         for (const letter of words) {
@@ -642,7 +640,6 @@ test.each(['FAIR', '9 May', '7', 'none'])(
         expect(textOf(client).replace(`${word} and so on`, word)).toBe(
           'FAIR\t9 May\t7|TREE\t26 June\u00a0\tnone|END',
         )
-      stop()
       for (const { close } of [typist, other]) close()
     }
   },
@@ -650,8 +647,7 @@ test.each(['FAIR', '9 May', '7', 'none'])(
 
 test('whoever writes in the middle of a line that someone cuts and pastes goes on at that place', () => {
   const [typist, other] = openAll('AB', 1, [p('FIRST LINE'), p('ONE TWO THREE'), p('LAST LINE')])
-  const orphans = orphansOf(typist.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(typist.ydoc)
   const line = new Line([typist, other], () => 2)
   select(typist.editor, behind(typist, 'TWO'))
   type(typist.editor, ' AND')
@@ -676,7 +672,6 @@ test('whoever writes in the middle of a line that someone cuts and pastes goes o
   for (const client of [typist, other])
     expect(textOf(client)).toBe('FIRST LINE|LAST LINE|ONE TWO AND A HALF THREE')
   end()
-  stop()
   for (const { close } of [typist, other]) close()
 })
 
@@ -688,8 +683,7 @@ test('whoever writes in a table that someone cuts and pastes goes on there, and 
     { type: 'table', content: rows },
     p('LAST LINE'),
   ])
-  const orphans = orphansOf(typist.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(typist.ydoc)
   const line = new Line([typist, other], () => 2)
   select(typist.editor, behind(typist, 'TWO'))
   type(typist.editor, ' AND')
@@ -721,7 +715,6 @@ test('whoever writes in a table that someone cuts and pastes goes on there, and 
   editor.commands.undo()
   line.settle()
   expect(textOf(typist)).toMatch(/^FIRST LINE\|LAST LINE\|+TWO AND MORE\|*$/)
-  stop()
   for (const { close } of [typist, other]) close()
 })
 
@@ -740,8 +733,7 @@ test.each([
 
 test('deleted code comes back as one block, with the line that was typed on', () => {
   const [typist, other] = openAll('AB', 1, [p('FIRST LINE'), CODE, p('LAST LINE')])
-  const orphans = orphansOf(typist.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(typist.ydoc)
   const line = new Line([typist, other], () => 3)
   select(typist.editor, behind(typist, 'let one'))
   type(typist.editor, ' = 1')
@@ -753,7 +745,6 @@ test('deleted code comes back as one block, with the line that was typed on', ()
   line.settle()
   for (const client of [typist, other])
     expect(textOf(client)).toBe('FIRST LINE|let one = 1\nlet two\nend|LAST LINE')
-  stop()
   for (const { close } of [typist, other]) close()
 })
 
@@ -782,8 +773,7 @@ test('undo takes back the same words in two lines that someone else has remade',
 test('of two lines with the same words that were put back, each has what was typed in it meanwhile', () => {
   const clients = openAll('ABC', 1, [p('FIRST LINE'), p('SAME'), p('SAME'), p('LAST LINE')])
   const [typist, other, absent] = clients
-  const orphans = orphansOf(typist.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(typist.ydoc)
   const line = new Line(clients, () => 3)
   const start = behind(other, 'FIRST LINE') + 1
   const ends = [start + 5, start + 11]
@@ -802,7 +792,6 @@ test('of two lines with the same words that were put back, each has what was typ
   line.reconnect(absent)
   line.settle()
   for (const client of clients) expect(textOf(client)).toMatch(/^FIRST LINE\|SAMEx\|SAME(x!|!x)\|LAST LINE$/)
-  stop()
   for (const { close } of clients) close()
 })
 
@@ -830,8 +819,7 @@ function keepsWords(seed: number, delete_: Act, isOffline: boolean) {
   const [typist, other] = openAll('AB', seed, START)
   document.body.append(typist.editor.view.dom.parentElement!)
   typist.editor.view.focus()
-  const orphans = orphansOf(typist.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(typist.ydoc)
   const line = new Line([typist, other], () => Math.floor(random() * 7))
   select(typist.editor, behind(typist, 'OF'))
   const at = Math.floor(random() * 24)
@@ -854,7 +842,6 @@ function keepsWords(seed: number, delete_: Act, isOffline: boolean) {
   other.editor.commands.undo()
   line.settle()
   const undone = [typist, other].map(textOf)
-  stop()
   for (const { close } of [typist, other]) close()
   return { left, words, mended, undone }
 }
@@ -905,8 +892,7 @@ test.each([
       const [typist, other] = openAll('AB', 1, START)
       document.body.append(typist.editor.view.dom.parentElement!)
       typist.editor.view.focus()
-      const orphans = orphansOf(typist.ydoc)
-      const stop = orphans.subscribe(() => undefined)
+      const orphans = cardsOf(typist.ydoc)
       const line = new Line([typist, other], () => 2)
       const settled = () => {
         line.settle()
@@ -934,7 +920,6 @@ test.each([
       expect(settled()).toBe(`FIRST LINE|${whole}|LAST LINE`)
       while (typist.undoManager.undoStack.length) typist.editor.commands.undo()
       expect(settled()).toBe('FIRST LINE|STORY OF MAZRA.|LAST LINE')
-      stop()
       for (const { close } of [typist, other]) close()
     }
   },
@@ -945,8 +930,7 @@ test('whoever writes in a line of which someone else corrects the first word, an
     const [typist, other] = openAll('AB', 1, START)
     document.body.append(typist.editor.view.dom.parentElement!)
     typist.editor.view.focus()
-    const orphans = orphansOf(typist.ydoc)
-    const stop = orphans.subscribe(() => undefined)
+    const orphans = cardsOf(typist.ydoc)
     const line = new Line([typist, other], () => 2)
     line.disconnect(other)
     select(typist.editor, behind(typist, word))
@@ -959,7 +943,6 @@ test('whoever writes in a line of which someone else corrects the first word, an
     line.settle()
     const left = word === 'OF' ? 'TALE OFxy MAZRA.|LAST LINE' : 'TALExy OF MAZRA.|LAST LINE'
     expect([orphans.get(), textOf(typist), textOf(other)]).toEqual([[], left, left])
-    stop()
     for (const { close } of [typist, other]) close()
   }
 })
@@ -988,8 +971,7 @@ test.each<[string, NodeJson[]]>([
     for (const word of ['UPPER', 'LOWER']) {
       const [typist, other] = openAll('AB', 1, [p('FIRST LINE'), ...content, p('LAST LINE')])
       typist.editor.view.hasFocus = () => true
-      const orphans = orphansOf(typist.ydoc)
-      const stop = orphans.subscribe(() => undefined)
+      const orphans = cardsOf(typist.ydoc)
       const line = new Line([typist, other], () => 2)
       const shown = () => {
         line.settle()
@@ -1011,7 +993,6 @@ test.each<[string, NodeJson[]]>([
       expect(shown()).toBe(before.replace(word, `${word}!`))
       while (typist.undoManager.undoStack.length) typist.editor.commands.undo()
       expect(shown()).toBe(before)
-      stop()
       for (const { close } of [typist, other]) close()
     }
   },
@@ -1025,8 +1006,7 @@ test.each([
   (_name, to) => {
     const [typist, other] = openAll('AB', 1, START)
     typist.editor.view.hasFocus = () => true
-    const orphans = orphansOf(typist.ydoc)
-    const stop = orphans.subscribe(() => undefined)
+    const orphans = cardsOf(typist.ydoc)
     const line = new Line([typist, other], () => 2)
     for (const word of ['FIRST', 'MAZRA']) {
       select(typist.editor, behind(typist, word))
@@ -1053,7 +1033,6 @@ test.each([
       line.settle()
       expect([typist, other].map(textOf), command).toEqual([lines, lines])
     }
-    stop()
     for (const { close } of [typist, other]) close()
   },
 )
@@ -1067,8 +1046,7 @@ test.each<[string, string[], string | null]>([
   const [reader, other] = openAll('AB', 1, START)
   const page = document.body.appendChild(reader.editor.view.dom.parentElement!)
   reader.editor.view.focus()
-  const orphans = orphansOf(reader.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(reader.ydoc)
   const line = new Line([reader, other], () => 3)
   const { dom } = reader.editor.view
   dom.dispatchEvent(new Event('pointerdown', { bubbles: true }))
@@ -1084,7 +1062,6 @@ test.each<[string, string[], string | null]>([
     line.settle()
     for (const client of [reader, other]) expect(textOf(client)).toBe(`FIRST LINE|${words}x|LAST LINE`)
   }
-  stop()
   page.remove()
   for (const { close } of [reader, other]) close()
 })
@@ -1093,8 +1070,7 @@ test('who takes back that he has put a torn line together finds it torn, also wh
   const [typist, other] = openAll('AB', 1, START)
   document.body.append(typist.editor.view.dom.parentElement!)
   typist.editor.view.focus()
-  const orphans = orphansOf(typist.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(typist.ydoc)
   const line = new Line([typist, other], () => 2)
   const after = (act: () => void) => {
     act()
@@ -1125,7 +1101,6 @@ test('who takes back that he has put a torn line together finds it torn, also wh
   expect(undo(typist)).toBe('FIRST| OF MAZRA AND! YOU!.|LAST LINE')
   after(() => typist.editor.commands.redo())
   expect(undo(other)).toBe('FIRST LINE|STORY OF MAZRA AND! YOU!.|LAST LINE')
-  stop()
   for (const { close } of [typist, other]) close()
 })
 
@@ -1133,8 +1108,7 @@ test('whoever writes in a paragraph is told nothing where another takes back tha
   const [typist, other] = openAll('AB', 1, START)
   document.body.append(typist.editor.view.dom.parentElement!)
   typist.editor.view.focus()
-  const orphans = orphansOf(typist.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(typist.ydoc)
   const line = new Line([typist, other], () => 2)
   select(other.editor, behind(other, 'STORY '))
   press(other.editor, 'Enter')
@@ -1146,7 +1120,6 @@ test('whoever writes in a paragraph is told nothing where another takes back tha
   while (textOf(other).includes('NOTE') || textOf(other).includes('STORY |')) other.editor.commands.undo()
   line.settle()
   expect([textOf(typist), orphans.get()]).toEqual(['FIRST LINE|STORY OF MAZRAx.|LAST LINE', []])
-  stop()
   for (const { close } of [typist, other]) close()
 })
 
@@ -1156,8 +1129,7 @@ test('whoever has only stood in what is left of a torn line is told when he type
   const { dom } = reader.editor.view
   reader.editor.view.focus()
   const line = new Line([reader, other], () => 3)
-  const orphans = orphansOf(reader.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(reader.ydoc)
   dom.dispatchEvent(new Event('pointerdown', { bubbles: true }))
   select(reader.editor, behind(reader, 'MAZRA'))
   deletes('FIRST', 'STORY')(other, () => 0)
@@ -1170,7 +1142,6 @@ test('whoever has only stood in what is left of a torn line is told when he type
     ['x'],
     [['STORY', undefined]],
   ])
-  stop()
   page.remove()
   for (const { close } of [reader, other]) close()
 })
@@ -1444,8 +1415,7 @@ test.each<[string, (clients: readonly Client[], line: Line) => void, string]>([
 
 test('words whose line comes back by an undo are put into it', () => {
   const [typist, other] = openAll('AB', 1, START)
-  const orphans = orphansOf(typist.ydoc)
-  const stop = orphans.subscribe(() => undefined)
+  const orphans = cardsOf(typist.ydoc)
   const line = new Line([typist, other], () => 3)
   select(typist.editor, behind(typist, 'OF'))
   deletes('', 'LAST')(other, Math.random)
@@ -1457,7 +1427,6 @@ test('words whose line comes back by an undo are put into it', () => {
   putBack!(text.replace('THE', 'THE OLD'))
   line.settle()
   expect([typist, other].map(textOf)).toEqual(Array(2).fill('FIRST LINE|STORY OF THE OLD MAZRA.|LAST LINE'))
-  stop()
   for (const { close } of [typist, other]) close()
 })
 
@@ -1473,8 +1442,7 @@ test.each([
   for (const isEmpty of [true, false])
     for (const undone of ['never', 'before', 'after']) {
       const [typist, other] = openAll('AB', 1, [p('first'), { type: 'table', content: table }, p('last')])
-      const orphans = orphansOf(typist.ydoc)
-      const stop = orphans.subscribe(() => undefined)
+      const orphans = cardsOf(typist.ydoc)
       const line = new Line([typist, other], () => 3)
       const place = behind(typist, 'b2') + (isEmpty ? 4 : 0)
       for (const { editor } of [typist, other]) select(editor, place)
@@ -1495,7 +1463,6 @@ test.each([
         : ['a1,b1,', 'a2,b2 new words,', 'a3,b3,']
       for (const client of [typist, other])
         expect([part, isEmpty, undone, ...rowsOf(client)]).toEqual([part, isEmpty, undone, ...rows])
-      stop()
       for (const { close } of [typist, other]) close()
     }
 })
@@ -1738,8 +1705,7 @@ test('whoever numbers a list from which another deletes his item at that moment 
     const line = new Line(people, () => 2)
     document.body.append(writer.editor.view.dom.parentElement!)
     writer.editor.view.focus()
-    const orphans = orphansOf(writer.ydoc)
-    const stop = orphans.subscribe(() => undefined)
+    const orphans = cardsOf(writer.ydoc)
     select(writer.editor, behind(writer, 'two'))
     type(writer.editor, ' and')
     writer.editor.commands.toggleOrderedList()
@@ -1749,7 +1715,6 @@ test('whoever numbers a list from which another deletes his item at that moment 
     line.settle()
     expect(orphans.get().map(({ text }) => text)).toEqual(['two and more'])
     for (const client of people) expect(textOf(client)).not.toMatch(/two|and|more/)
-    stop()
     for (const { close } of people) close()
   }
 })
