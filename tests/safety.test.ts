@@ -17,6 +17,14 @@ const sql = (text: string) => runSync('sqlite3', ['-cmd', '.timeout 20000', data
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const saveState = (page: Page, state: string) => page.locator(`.save-state[data-state="${state}"]`).waitFor()
 
+const savedAt = (id: string) => sql(`SELECT updated_at FROM documents WHERE id = '${id}'`).trim()
+
+/** The page has noted the server's last list, and with it what a database may lack later. Words may be saved in parts. */
+async function listed(page: Page, id: string): Promise<void> {
+  const isListed = (time: string) => Object.values(localStorage).some(list => list.includes(time))
+  await until(() => page.evaluate(isListed, savedAt(id)), 'the list')
+}
+
 let opened = 0
 
 async function openNew(page: Page, ...content: NodeJson[]): Promise<string> {
@@ -215,6 +223,7 @@ test('a damaged database is put aside, and the new one filled from the local cop
     await page.getByRole('dialog').getByText(words).waitFor()
     await page.getByRole('listitem').filter({ hasText: 'رسالة' }).waitFor()
     await until(() => sql('SELECT id FROM documents').includes(id), 'the document')
+    await listed(page, id)
   }
   chmodSync(program.data, 0o755)
   sql('PRAGMA wal_checkpoint(TRUNCATE)')
@@ -245,7 +254,7 @@ test('a database that was put back to an older state gets what was written since
   program = await startProgram()
   let page = await program.window()
   const id = await openNew(page, { type: 'text', text: 'first' })
-  const time = () => sql(`SELECT updated_at FROM documents WHERE id = '${id}'`).trim()
+  const time = () => savedAt(id)
   await saveState(page, 'saved')
   sql('PRAGMA wal_checkpoint(TRUNCATE)')
   const [older, before] = [readFileSync(database()), time()]
@@ -253,8 +262,7 @@ test('a database that was put back to an older state gets what was written since
   await page.keyboard.press('Control+End')
   await page.keyboard.type(' and second')
   await until(() => time() !== before, 'the words')
-  const isListed = (time: string) => Object.values(localStorage).some(list => list.includes(time))
-  await until(() => page.evaluate(isListed, time()), 'the list') // the words may be saved in parts
+  await listed(page, id)
   await program.kill()
 
   for (const end of ['', '-wal', '-shm']) rmSync(database() + end, { force: true })
