@@ -100,6 +100,38 @@ type Facts = Map<string, string>
 
 const asText = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value))
 
+/** What an element says of itself; the rest is compared as it is seen. */
+const SAME_FIELDS = [
+  'kind',
+  'rot',
+  'flipH',
+  'flipV',
+  'name',
+  'alt',
+  'hide',
+  'lang',
+  'noProof',
+  'ph',
+  'field',
+  'fmt',
+  'shape',
+  'guides',
+  'media',
+  'online',
+  'cols',
+] as const
+const LOOK_OF_TEXT = [
+  'justifyContent',
+  'letterSpacing',
+  'lineHeight',
+  'textShadow',
+  'textTransform',
+  'WebkitTextStroke',
+] as const
+
+const pick = <T extends object>(from: T, names: readonly (keyof T)[]) =>
+  Object.fromEntries(names.map(name => [name, from[name]]))
+
 /** Slides and elements are known by their places: a file gives them ids of its own. */
 class Seen {
   readonly facts: Facts = new Map()
@@ -180,60 +212,10 @@ class Seen {
   }
 
   private sayElement(place: string, el: SlideElement): void {
-    const {
-      kind,
-      x,
-      y,
-      w,
-      h,
-      rot,
-      flipH,
-      flipV,
-      name,
-      alt,
-      hide,
-      lang,
-      noProof,
-      ph,
-      field,
-      fmt,
-      shape,
-      guides,
-      media,
-      online,
-      src,
-      poster,
-      cols,
-      action,
-      target,
-      fill,
-      line,
-      lineW,
-      table,
-      drawing,
-      text,
-    } = el
+    const { kind, x, y, w, h, src, poster, action, target, fill, line, lineW, table, drawing, text } = el
     const look = textStyle(el, this.theme, this.dir)
     this.say(place, {
-      ...{
-        kind,
-        rot,
-        flipH,
-        flipV,
-        name,
-        alt,
-        hide,
-        lang,
-        noProof,
-        ph,
-        field,
-        fmt,
-        shape,
-        guides,
-        media,
-        online,
-        cols,
-      },
+      ...pick(el, SAME_FIELDS),
       box: [x, y, w, h].map(Math.round),
       src: !!src,
       poster: !!poster,
@@ -249,15 +231,7 @@ class Seen {
     if (kind === 'shape') this.say(place, { paint: shapePaint(el, this.theme) })
     else this.say(place, { fill: fill === 'none' ? undefined : fill, border: line && [line, lineW ?? 2] })
     if (text && plainText(text)) {
-      const { justifyContent, letterSpacing, lineHeight, textShadow, textTransform, WebkitTextStroke } = look
-      this.say(place, {
-        justifyContent,
-        letterSpacing,
-        lineHeight,
-        textShadow,
-        textTransform,
-        WebkitTextStroke,
-      })
+      this.say(place, pick(look, LOOK_OF_TEXT))
       for (const [i, line] of this.linesOf(el).entries()) this.say(place, { [`line ${i + 1}`]: line })
     }
     if (table) this.sayTable(place, el, table)
